@@ -1,0 +1,198 @@
+// What a window and its host say to each other. Both sides import this file; it holds types only.
+
+/** What a page knows of its surroundings before its first line runs. */
+export interface BootRecord {
+  platform: 'darwin' | 'linux' | 'win32';
+  /** The processor, as Node names it: "x64", "arm64". */
+  arch: string;
+  env: Record<string, string>;
+  /** Arguments handed to this page, such as "--orvik-script=FILE". */
+  argv: string[];
+  /** The host's working folder. */
+  cwd: string;
+  home: string;
+  /** The system's application-data folder, without the program's own folder name. */
+  appData: string;
+  tempDir: string;
+  /** "documents", "desktop", "downloads", "pictures", "videos", "music", "home", … */
+  specialFolders: Record<string, string>;
+  packaged: boolean;
+  resourcesPath: string;
+  appVersion: string;
+  /** False where the system draws the frame: then the page shows no window controls of its own. */
+  ownFrame: boolean;
+}
+
+export interface FileStatus {
+  isFile: boolean;
+  isDirectory: boolean;
+  isSymbolicLink: boolean;
+  size: number;
+  mode: number;
+  mtimeMs: number;
+  ctimeMs: number;
+  birthtimeMs: number;
+}
+
+export interface DirEntry {
+  name: string;
+  isDirectory: boolean;
+  isSymbolicLink: boolean;
+  /** A folder that the system presents as one file. */
+  isPackage: boolean;
+}
+
+export interface OpenDialogOptions {
+  title?: string;
+  defaultPath?: string;
+  buttonLabel?: string;
+  /** "openFile" when absent. */
+  properties?: ('openFile' | 'openDirectory' | 'multiSelections' | 'createDirectory')[];
+  filters?: { name: string; extensions: string[] }[];
+}
+
+export interface WindowState {
+  minimized: boolean;
+  maximized: boolean;
+  fullscreen: boolean;
+  focused: boolean;
+  alwaysOnTop: boolean;
+  opacity: number;
+  /** What this system can do for a window. */
+  canSetOpacity: boolean;
+  canStayOnTop: boolean;
+}
+
+export interface ProcessOptions {
+  env?: Record<string, string>;
+  cwd?: string;
+  /** Text for the child's standard input, which is closed after it. */
+  input?: string;
+}
+
+export interface ProcessEnd {
+  /** Null when a signal ended the process. */
+  code: number | null;
+  signal: string | null;
+  pid: number;
+  stdout: Uint8Array;
+  stderr: Uint8Array;
+  /** The stream that passed the limit, with the bytes received by then; the child was killed for it. */
+  overflow?: { stream: 'stdout' | 'stderr'; received: number };
+}
+
+/**
+ * Every call that a page can make of the desktop shell: arguments and answer.
+ * A failure arrives as an Error with the system's `code`, `path` and `syscall`.
+ * The calls of `HostSyncCall` can be made synchronously as well; use that only for single small calls.
+ */
+export interface HostCalls {
+  // Files
+  access(path: string, mode: 'exists' | 'read' | 'write'): boolean;
+  stat(path: string): FileStatus;
+  lstat(path: string): FileStatus;
+  /** One answer a path, null where the entry can't be read; links are not followed. */
+  lstatMany(paths: string[]): (FileStatus | null)[];
+  readDir(path: string): DirEntry[];
+  realPath(path: string): string;
+  makeDir(path: string, mode?: number): void;
+  /** The first `count` bytes, Base64. Whole files go through `readFile` of the bridge, which is much faster. */
+  readHead(path: string, count: number): string;
+  readText(path: string): string;
+  /** Text, or bytes in Base64. `replace` writes beside the file, then renames; `create` fails when the path exists. */
+  writeFile(path: string, data: { text: string } | { base64: string }, how?: 'plain' | 'replace' | 'create'): void;
+  rename(from: string, to: string): void;
+  copy(from: string, to: string): void;
+  remove(path: string, options?: { recursive?: boolean }): void;
+  makeTempDir(prefix: string): string;
+  /** Copies or moves through the system's file manager where it has a way for that, so that it asks its own questions. */
+  copyOrMove(copy: boolean, paths: string[], folder: string): void;
+  trash(path: string): void;
+
+  // Other programs
+  /** Starts a program and forgets it. */
+  launch(command: string, args: string[], options?: ProcessOptions): void;
+  openExternal(url: string): void;
+  openPath(path: string): void;
+  revealPath(path: string): void;
+  registryValue(hive: 'HKLM' | 'HKCU', key: string): string | null;
+  beep(): void;
+
+  // Clipboard
+  readClipboardText(): string;
+  writeClipboardText(text: string): void;
+  readClipboardFiles(): string[];
+  writeClipboardFiles(paths: string[]): void;
+  /** A PNG as Base64, or null. */
+  readClipboardImage(): string | null;
+
+  // This window
+  windowState(): WindowState;
+  minimize(): void;
+  toggleMaximize(): void;
+  toggleFullscreen(): void;
+  closeWindow(): void;
+  setOpacity(opacity: number): void;
+  setAlwaysOnTop(on: boolean): void;
+  /** Moves the window by page pixels, for the page's own title bar. */
+  moveWindowBy(dx: number, dy: number): void;
+  openDevTools(): void;
+  /** An edit command such as "copy" or "selectAll", as a menu entry would run it. */
+  editCommand(command: 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll' | 'delete'): void;
+  showOpenDialog(options: OpenDialogOptions): string[] | null;
+}
+
+export type HostCallName = keyof HostCalls;
+export type HostSyncCall =
+  | 'access'
+  | 'stat'
+  | 'lstat'
+  | 'readDir'
+  | 'realPath'
+  | 'makeDir'
+  | 'readHead'
+  | 'readText'
+  | 'writeFile'
+  | 'rename'
+  | 'remove';
+
+/** A running program, with its output as text as it comes. */
+export interface RunningProcess {
+  readonly pid: number;
+  kill(signal?: string): void;
+}
+
+export interface ProcessListener {
+  stdout?(text: string): void;
+  stderr?(text: string): void;
+  /** Called once, after the last text. */
+  end(result: { code: number | null; signal: string | null; pid: number }): void;
+  /** The program could not be started; `end` is not called then. */
+  failed(error: Error & { code?: string }): void;
+}
+
+/** The road from a page to its host; the page finds the shell's own as `__orvikHost`. */
+export interface PageHost {
+  readonly boot: BootRecord;
+  call<N extends HostCallName>(name: N, ...args: Parameters<HostCalls[N]>): Promise<ReturnType<HostCalls[N]>>;
+  callSync<N extends HostSyncCall>(name: N, ...args: Parameters<HostCalls[N]>): ReturnType<HostCalls[N]>;
+  /** A whole file as bytes. */
+  readFile(path: string): Promise<Uint8Array>;
+  /** Runs a program to its end and gives both outputs whole, each up to `limit` bytes. Rejects when it can't start. */
+  run(command: string, args: string[], limit: number, options?: ProcessOptions): Promise<ProcessEnd>;
+  /** Runs a program and hands its output over as it comes. */
+  start(command: string, args: string[], listener: ProcessListener, options?: ProcessOptions): RunningProcess;
+  /** One-way message to the program's host. */
+  send(channel: string, ...payload: unknown[]): void;
+  /** Request to the program's host. */
+  invoke(channel: string, ...payload: unknown[]): Promise<unknown>;
+  sendSync(channel: string, ...payload: unknown[]): unknown;
+  /** Hears a channel until the returned function is called. */
+  on(channel: string, listener: (...payload: unknown[]) => void): () => void;
+  /** Makes files ready for a drag out of the window: call on pointer down, use in `dragstart`. */
+  prepareDrag(paths: string[]): Promise<void>;
+  /** Adds the prepared files to the drag that starts now. */
+  attachDrag(transfer: unknown): void;
+  /** The path of a file that was dropped or chosen in this page. */
+  pathOfFile(file: unknown): Promise<string>;
+}

@@ -1,0 +1,25 @@
+/** What the program says about itself, and every outside address and key it may use. An empty address sends nothing. */
+export const manifest = {
+  productName: 'Ravelint Orvik',
+  version: '2026.7.0',
+  /** The changelist that the build was made from; a value with "@" was never filled in. */
+  changelist: '@CHANGELIST@',
+  services: {
+    crashReports: '',
+    analytics: '',
+    analyticsProjectKey: '',
+    updateFeed: '',
+    anthropic: 'https://api.anthropic.com',
+  },
+  links: {
+    docs: '',
+    support: '',
+    community: '',
+    releaseNotes: '',
+    experimentsDocs: '',
+    nameSyntax: '',
+    serverPricing: '',
+    license: '',
+    supportEmail: '',
+  },
+} as const;

@@ -1,0 +1,60 @@
+// Keeps the rules of who may know whom, and names the import that broke one.
+import { readFileSync } from 'node:fs';
+import { glob } from 'node:fs/promises';
+import { dirname, join, relative, sep } from 'node:path';
+
+const root = join(import.meta.dirname, '..');
+const everyArea = ['schema', 'backend', 'core'];
+
+/** The area of a file of the window ("core"), or of the rest ("app/shell", "cli"). */
+function areaOf(path: string): string {
+  const parts = path.split('/');
+  if (parts[0] !== 'desktop') return parts[0]!;
+  return parts[1] === 'ui' ? (parts.length > 3 ? `ui/${parts[2]}` : 'ui') : `app/${parts[2]}`;
+}
+
+/** Says what is wrong with an import, or nothing. */
+export function brokenRule(from: string, to: string): string | undefined {
+  const [here, there] = [areaOf(from), areaOf(to)];
+  if (here === there || here === 'ui' || here === 'ui/testing' || from.startsWith('test/')) return undefined;
+  if (here === 'scripts' || /\.(spec|test)\.ts$/.test(from)) return undefined;
+  if (here === 'cli') return there === 'ui/schema' ? undefined : 'the back end shares the wire schema and nothing else';
+  if (here === 'app/shared') return 'what both sides share knows neither side';
+  if (here === 'app/shell') return there === 'app/shared' ? undefined : 'the shell knows nothing of the program';
+  if (here === 'app/main') return there.startsWith('app/') ? undefined : 'the host knows no page code';
+  if (there === 'app/shared') return undefined;
+  if (!there.startsWith('ui/')) return 'pages reach the system only through the host bridge';
+  if (here === 'ui/schema') return 'the schema knows nobody';
+  if (here === 'ui/backend' && there !== 'ui/schema') return 'the back-end bridge knows the schema only';
+  const area = there.slice(3);
+  if (here === 'ui/core' && !everyArea.includes(area)) return 'a higher area provides what the core declares';
+  if (area !== 'styles' && !to.endsWith(`ui/${area}/index.ts`)) return `ring at ui/${area}/index.ts`;
+  return undefined;
+}
+
+export async function brokenImports(folder: string): Promise<string[]> {
+  const found: string[] = [];
+  for await (const file of glob('{desktop,cli}/**/*.ts', {
+    cwd: folder,
+    exclude: (name) => /node_modules|dist/.test(name),
+  })) {
+    const path = file.split(sep).join('/');
+    const text = readFileSync(join(folder, file), 'utf8');
+    for (const [, target] of text.matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)) {
+      const to = relative(folder, join(folder, dirname(file), target!))
+        .split(sep)
+        .join('/');
+      const rule = brokenRule(path, to);
+      if (rule) found.push(`${path}: imports ${to}, but ${rule}.`);
+    }
+    if (path.startsWith('desktop/ui/') && !/\.(spec|test)\.ts$|\/testing\//.test(path) && /from 'node:/.test(text))
+      found.push(`${path}: imports a module of Node, but pages reach the system only through the host bridge.`);
+  }
+  return found.sort();
+}
+
+if (import.meta.main) {
+  const found = await brokenImports(root);
+  for (const line of found) console.error(line);
+  process.exitCode = found.length ? 1 : 0;
+}
