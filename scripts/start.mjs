@@ -1,0 +1,16 @@
+// `npm start [-- SWITCHES]`: sets up what is missing, then starts the program.
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { buildPages, ensureBrowser, installPackages, pinnedNode, root } from './setup.mjs';
+
+installPackages();
+buildPages();
+ensureBrowser();
+
+const folder = join(root, 'desktop');
+const program = spawn(pinnedNode, [join(folder, 'app/main/main.ts'), ...process.argv.slice(2)], {
+  cwd: folder,
+  stdio: 'inherit',
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));
+program.on('exit', (code, signal) => process.exit(signal ? 1 : code));
