@@ -1,1 +1,1 @@
-export {};
+export * from './project-view.module.ts';
