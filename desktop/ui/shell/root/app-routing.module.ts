@@ -24,7 +24,12 @@ export const routes: Routes = [
 
 @NgModule({
   imports: [
-    RouterModule.forRoot(routes, { useHash: true, bindToComponentInputs: true, scrollPositionRestoration: 'enabled', anchorScrolling: 'enabled' }),
+    RouterModule.forRoot(routes, {
+      useHash: true,
+      bindToComponentInputs: true,
+      scrollPositionRestoration: 'enabled',
+      anchorScrolling: 'enabled',
+    }),
   ],
   exports: [RouterModule],
 })
