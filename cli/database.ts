@@ -1,0 +1,55 @@
+import { closeSync, mkdirSync, openSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+const lockTimeout = 30_000;
+
+/**
+ * Opens a SQLite file and brings its tables up to date. `steps` only ever grows: each entry is run once for a file, in
+ * order, so a file of any older version opens as well. `mode` holds for a file that this call creates.
+ *
+ * The files keep SQLite's rollback journal: unlike the write-ahead log, it also works on network shares.
+ */
+export function openDatabase(path: string, steps: readonly string[], mode = 0o666): DatabaseSync {
+  mkdirSync(dirname(path), { recursive: true });
+  closeSync(openSync(path, 'a', mode)); // SQLite itself would create the file readable for everyone
+  const db = new DatabaseSync(path, { timeout: lockTimeout });
+  try {
+    if (version(db) !== steps.length) withLock(db, () => upgrade(db, path, steps));
+    return db;
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+}
+
+/**
+ * Runs `work` as the only writer and keeps all that it wrote, or nothing when it throws. Other processes wait; when this
+ * one is killed, the lock is free at once and the file as it was. A call inside another one joins it.
+ */
+export function withLock<T>(db: DatabaseSync, work: () => T): T {
+  if (db.isTransaction) return work();
+  try {
+    db.exec('BEGIN IMMEDIATE');
+  } catch (error) {
+    const busy = (error as { errcode?: number }).errcode === 5;
+    throw busy ? new Error(`Another run of orvik has kept ${db.location()} locked for too long.`) : error;
+  }
+  try {
+    const result = work();
+    db.exec('COMMIT');
+    return result;
+  } catch (error) {
+    if (db.isTransaction) db.exec('ROLLBACK');
+    throw error;
+  }
+}
+
+const version = (db: DatabaseSync): number => db.prepare('PRAGMA user_version').get()!['user_version'] as number;
+
+function upgrade(db: DatabaseSync, path: string, steps: readonly string[]): void {
+  const from = version(db); // read again: another process may have been first
+  if (from > steps.length) throw new Error(`${path} was written by a newer version of orvik.`);
+  for (const step of steps.slice(from)) db.exec(step);
+  db.exec(`PRAGMA user_version = ${steps.length}`);
+}
