@@ -64,6 +64,7 @@ export interface WindowState {
 }
 
 export interface ProcessOptions {
+  /** Added to the host's own environment. */
   env?: Record<string, string>;
   cwd?: string;
   /** Text for the child's standard input, which is closed after it. */

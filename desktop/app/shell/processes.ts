@@ -1,0 +1,93 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import type { ProcessEnd, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
+
+function startChild(command: string, args: string[], options: ProcessOptions = {}): ChildProcess {
+  const child = spawn(command, args, {
+    cwd: options.cwd,
+    env: { ...process.env, ...options.env },
+    windowsHide: true,
+  });
+  // A program that ends without reading its input is no failure of ours.
+  child.stdin!.on('error', () => {}).end(options.input);
+  return child;
+}
+
+/** Runs a program to its end and collects both outputs, each up to `limit` bytes. */
+export function runProcess(
+  command: string,
+  args: string[],
+  limit: number,
+  options?: ProcessOptions,
+  started?: (child: ChildProcess) => void,
+): Promise<ProcessEnd> {
+  return new Promise((resolve, reject) => {
+    const child = startChild(command, args, options);
+    started?.(child);
+    let overflow: ProcessEnd['overflow'];
+    const collect = (stream: 'stdout' | 'stderr'): (() => Uint8Array) => {
+      const chunks: Buffer[] = [];
+      let received = 0;
+      child[stream]!.on('data', (chunk: Buffer) => {
+        received += chunk.length;
+        if (received <= limit) chunks.push(chunk);
+        else if (!overflow) {
+          overflow = { stream, received };
+          child.kill('SIGKILL');
+        }
+      });
+      return () => new Uint8Array(Buffer.concat(chunks));
+    };
+    const [stdout, stderr] = [collect('stdout'), collect('stderr')];
+    child.on('error', reject);
+    child.once('close', (code, signal) => {
+      resolve({ code, signal, pid: child.pid!, stdout: stdout(), stderr: stderr(), ...(overflow && { overflow }) });
+    });
+  });
+}
+
+/** Runs a program and hands its output over as it comes. */
+export function startProcess(
+  command: string,
+  args: string[],
+  listener: ProcessListener,
+  options?: ProcessOptions,
+): RunningProcess {
+  const child = startChild(command, args, options);
+  let failed = false;
+  child.stdout!.setEncoding('utf8').on('data', (text: string) => listener.stdout?.(text));
+  child.stderr!.setEncoding('utf8').on('data', (text: string) => listener.stderr?.(text));
+  child.on('error', (error) => {
+    failed = true;
+    listener.failed(error);
+  });
+  child.once('close', (code, signal) => {
+    if (!failed) listener.end({ code, signal, pid: child.pid! });
+  });
+  return { pid: child.pid ?? 0, kill: (signal) => void child.kill(signal as NodeJS.Signals) };
+}
+
+/** Starts a program and forgets it; fails when it can't start. */
+export function launch(command: string, args: string[], options?: ProcessOptions): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, args, {
+      cwd: options?.cwd,
+      env: { ...process.env, ...options?.env },
+      detached: true,
+      stdio: options?.input === undefined ? 'ignore' : ['pipe', 'ignore', 'ignore'],
+      windowsHide: true,
+    });
+    child.stdin?.on('error', () => {}).end(options!.input);
+    child.once('error', reject);
+    child.once('spawn', () => {
+      child.unref();
+      resolve();
+    });
+  });
+}
+
+/** The output of a program of the system, as text; fails with what it said on its error output. */
+export async function outputOf(command: string, args: string[], options?: ProcessOptions): Promise<string> {
+  const end = await runProcess(command, args, 64 * 1024 * 1024, options);
+  if (end.code === 0) return Buffer.from(end.stdout).toString();
+  throw new Error(Buffer.from(end.stderr).toString().trim() || `${command} ended with ${end.code ?? end.signal}`);
+}

@@ -1,0 +1,6 @@
+/** Kinds of folders that the Finder presents as one file. */
+const packages = /\.(app|appex|band|bundle|logicx|photoslibrary|playground|plugin|prefpane|rtfd|scptd|xcodeproj)$/i;
+
+export function isPackageFolder(name: string, platform: string = process.platform): boolean {
+  return platform === 'darwin' && packages.test(name);
+}
