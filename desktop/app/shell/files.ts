@@ -12,7 +12,11 @@ function status(stats: fs.Stats): FileStatus {
     isFile: stats.isFile(),
     isDirectory: stats.isDirectory(),
     isSymbolicLink: stats.isSymbolicLink(),
-    ...{ size, mode, mtimeMs, ctimeMs, birthtimeMs },
+    size,
+    mode,
+    mtimeMs,
+    ctimeMs,
+    birthtimeMs,
   };
 }
 

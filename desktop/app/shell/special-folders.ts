@@ -26,8 +26,13 @@ export function specialFolders(
 ): Record<string, string> {
   const at = (name: string) => join(home, name);
   const folders: Record<string, string> = {
-    ...{ home, desktop: at('Desktop'), documents: at('Documents'), downloads: at('Downloads') },
-    ...{ pictures: at('Pictures'), music: at('Music'), videos: at(platform === 'darwin' ? 'Movies' : 'Videos') },
+    home,
+    desktop: at('Desktop'),
+    documents: at('Documents'),
+    downloads: at('Downloads'),
+    pictures: at('Pictures'),
+    music: at('Music'),
+    videos: at(platform === 'darwin' ? 'Movies' : 'Videos'),
   };
   if (platform !== 'linux') return folders;
   try {

@@ -74,7 +74,9 @@ export function installNodeHost(options: NodeHostOptions = {}): NodeHost {
     env: { ...(process.env as Record<string, string>), HOME: home, XDG_CONFIG_HOME: appData },
     argv: [],
     cwd: folder,
-    ...{ home, appData, tempDir },
+    home,
+    appData,
+    tempDir,
     specialFolders: specialFolders(home, {}),
     packaged: false,
     resourcesPath: folder,
@@ -83,8 +85,14 @@ export function installNodeHost(options: NodeHostOptions = {}): NodeHost {
     ...options.boot,
   };
   const window: WindowState = {
-    ...{ minimized: false, maximized: false, fullscreen: false, focused: true },
-    ...{ alwaysOnTop: false, opacity: 1, canSetOpacity: true, canStayOnTop: true },
+    minimized: false,
+    maximized: false,
+    fullscreen: false,
+    focused: true,
+    alwaysOnTop: false,
+    opacity: 1,
+    canSetOpacity: true,
+    canStayOnTop: true,
   };
   const calls: Partial<Answers> = {
     ...fileCalls,
@@ -108,7 +116,9 @@ export function installNodeHost(options: NodeHostOptions = {}): NodeHost {
   };
 
   const host: NodeHost = {
-    ...{ boot, window, sent },
+    boot,
+    window,
+    sent,
     call: (async (name: string, ...args: unknown[]) => find(name)(...args)) as PageHost['call'],
     callSync: ((name: string, ...args: unknown[]) => find(name)(...args)) as PageHost['callSync'],
     async readFile(path) {
