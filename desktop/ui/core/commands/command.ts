@@ -1,0 +1,44 @@
+import {
+  type CommandDescriptor,
+  type CommandHandler,
+  type InvocationSource,
+  type Payload,
+} from './command-descriptor.ts';
+import { PayloadValidator } from './payload-validator.ts';
+
+/** One command, from the check of its payload to what it does. */
+export interface CommandDefinition<P> extends Omit<CommandDescriptor, 'payloadSchema' | 'validate'> {
+  /** A line of prose for each field that the command takes. Any other field is refused. */
+  payloadSchema: Readonly<Record<keyof P & string, string>>;
+  /**
+   * Reads the fields under their own names. Views dispatch past this check, so `run` gets either what this
+   * returns or a view's record of the same shape.
+   */
+  read(fields: PayloadValidator): P;
+  /** Rules across fields, and what a caller of this kind may not ask for: `addProblem` of `fields` refuses. */
+  check?(payload: P, fields: PayloadValidator, source: InvocationSource): void;
+  /** Resolves true when the operation went ahead, false when it stopped. */
+  run(payload: P): Promise<boolean>;
+}
+
+/**
+ * Makes the two arguments of `CommandBus.register` from one record:
+ *
+ *     commandBus.register(...command({ id: CommandId.FilesLock, …, read: (fields) => ({ … }), run: ({ workdir }) => … }));
+ *
+ * A command that may ask something also reads `interaction` (`requireEnum` over `InteractionMode`) and `answers`
+ * (`optionalStringMap`): they tell the invoker who answers.
+ */
+export function command<P>({ read, check, run, ...about }: CommandDefinition<P>): [CommandDescriptor, CommandHandler] {
+  const descriptor: CommandDescriptor = {
+    ...about,
+    validate(payload, source) {
+      const fields = new PayloadValidator(payload);
+      const value = read(fields);
+      fields.rejectUnknownFields(Object.keys(about.payloadSchema));
+      check?.(value, fields, source);
+      return fields.result(value as Payload);
+    },
+  };
+  return [descriptor, (payload) => run(payload as P)];
+}
