@@ -245,6 +245,7 @@ export const ProtoEnumStatusFlag = {
 } as const;
 
 export class ProtoArchivedExperimentDelta {
+  static readonly typeName = 'ProtoArchivedExperimentDelta';
   private changedbytes = 0;
   private changedfiles = 0;
   private deletedpaths: string[] = [];
@@ -287,6 +288,7 @@ export class ProtoArchivedExperimentDelta {
 }
 
 export class ProtoArchivedExperimentManifest {
+  static readonly typeName = 'ProtoArchivedExperimentManifest';
   private archivedat = '';
   private base = '';
   private delta: ProtoArchivedExperimentDelta | undefined = undefined;
@@ -383,6 +385,7 @@ export class ProtoArchivedExperimentManifest {
 }
 
 export class ProtoArchivedVersionRecord {
+  static readonly typeName = 'ProtoArchivedVersionRecord';
   private changedfiles: string[] = [];
   private date = '';
   private hash = '';
@@ -431,6 +434,7 @@ export class ProtoArchivedVersionRecord {
 }
 
 export class ProtoBaseExchange {
+  static readonly typeName = 'ProtoBaseExchange';
   private change: ProtoXQChangesResponse | undefined = undefined;
   private hash = '';
   getChange(): ProtoXQChangesResponse | undefined { return this.change; }
@@ -467,6 +471,7 @@ export class ProtoBaseExchange {
 }
 
 export class ProtoCmdArchiveExperiment {
+  static readonly typeName = 'ProtoCmdArchiveExperiment';
   private manifests: ProtoArchivedExperimentManifest[] = [];
   private outputpath = '';
   private stalechildren: string[] = [];
@@ -517,6 +522,7 @@ export class ProtoCmdArchiveExperiment {
 }
 
 export class ProtoCmdCheckout {
+  static readonly typeName = 'ProtoCmdCheckout';
   private openedforadd: ProtoXQFileResponse[] = [];
   private openedforedit: ProtoXQFileResponse[] = [];
   private skipped: ProtoSkippedFileResponse[] = [];
@@ -563,6 +569,7 @@ export class ProtoCmdCheckout {
 }
 
 export class ProtoCmdCopyExperiment {
+  static readonly typeName = 'ProtoCmdCopyExperiment';
   private changelist = '';
   private openedforadd: ProtoXQFileResponse[] = [];
   private openedfordelete: ProtoXQFileResponse[] = [];
@@ -623,6 +630,7 @@ export class ProtoCmdCopyExperiment {
 }
 
 export class ProtoCmdCopyStream {
+  static readonly typeName = 'ProtoCmdCopyStream';
   private files: ProtoXQIntegrateResponse[] = [];
   private source = '';
   private stream = '';
@@ -665,6 +673,7 @@ export class ProtoCmdCopyStream {
 }
 
 export class ProtoCmdCreateChangelist {
+  static readonly typeName = 'ProtoCmdCreateChangelist';
   private changelist = '';
   getChangelist(): string { return this.changelist; }
   setChangelist(v: string): void { this.changelist = v; }
@@ -693,6 +702,7 @@ export class ProtoCmdCreateChangelist {
 }
 
 export class ProtoCmdCreateClient {
+  static readonly typeName = 'ProtoCmdCreateClient';
   private config: ProtoCmdCreateXQConfig | undefined = undefined;
   private message = '';
   getConfig(): ProtoCmdCreateXQConfig | undefined { return this.config; }
@@ -729,6 +739,7 @@ export class ProtoCmdCreateClient {
 }
 
 export class ProtoCmdCreateCodeReview {
+  static readonly typeName = 'ProtoCmdCreateCodeReview';
   private available = false;
   private codereviewurl = '';
   private error = '';
@@ -781,6 +792,7 @@ export class ProtoCmdCreateCodeReview {
 }
 
 export class ProtoCmdCreateExperiment {
+  static readonly typeName = 'ProtoCmdCreateExperiment';
   private head: ProtoHead | undefined = undefined;
   private id = '';
   getHead(): ProtoHead | undefined { return this.head; }
@@ -817,6 +829,7 @@ export class ProtoCmdCreateExperiment {
 }
 
 export class ProtoCmdCreateLock {
+  static readonly typeName = 'ProtoCmdCreateLock';
   private locks: ProtoXQLockResponse[] = [];
   private skipped: ProtoSkippedFileResponse[] = [];
   getLocksList(): ProtoXQLockResponse[] { return this.locks; }
@@ -855,6 +868,7 @@ export class ProtoCmdCreateLock {
 }
 
 export class ProtoCmdCreateTrack {
+  static readonly typeName = 'ProtoCmdCreateTrack';
   private newhead: ProtoHead | undefined = undefined;
   getNewhead(): ProtoHead | undefined { return this.newhead; }
   setNewhead(v: ProtoHead | undefined): void { this.newhead = v; }
@@ -885,6 +899,7 @@ export class ProtoCmdCreateTrack {
 }
 
 export class ProtoCmdCreateVersion {
+  static readonly typeName = 'ProtoCmdCreateVersion';
   private version: ProtoVersion | undefined = undefined;
   getVersion(): ProtoVersion | undefined { return this.version; }
   setVersion(v: ProtoVersion | undefined): void { this.version = v; }
@@ -915,6 +930,7 @@ export class ProtoCmdCreateVersion {
 }
 
 export class ProtoCmdCreateWorkspace {
+  static readonly typeName = 'ProtoCmdCreateWorkspace';
   private commondir = '';
   private workdir = '';
   getCommondir(): string { return this.commondir; }
@@ -949,6 +965,7 @@ export class ProtoCmdCreateWorkspace {
 }
 
 export class ProtoCmdCreateXQConfig {
+  static readonly typeName = 'ProtoCmdCreateXQConfig';
   private configfilepath = '';
   private newconfig: ProtoOrvikConfig | undefined = undefined;
   private previousconfig: ProtoOrvikConfig | undefined = undefined;
@@ -993,6 +1010,7 @@ export class ProtoCmdCreateXQConfig {
 }
 
 export class ProtoCmdDelete {
+  static readonly typeName = 'ProtoCmdDelete';
   private openedfordelete: ProtoXQFileResponse[] = [];
   private skipped: ProtoSkippedFileResponse[] = [];
   getOpenedfordeleteList(): ProtoXQFileResponse[] { return this.openedfordelete; }
@@ -1031,6 +1049,7 @@ export class ProtoCmdDelete {
 }
 
 export class ProtoCmdDescribeCli {
+  static readonly typeName = 'ProtoCmdDescribeCli';
   private commands: ProtoCmdDescribeCliCommand[] = [];
   private schemas: ProtoCmdDescribeCliSchema[] = [];
   private version = '';
@@ -1075,6 +1094,7 @@ export class ProtoCmdDescribeCli {
 }
 
 export class ProtoCmdDescribeCliCommand {
+  static readonly typeName = 'ProtoCmdDescribeCliCommand';
   private aliases: string[] = [];
   private deprecated = '';
   private example = '';
@@ -1181,6 +1201,7 @@ export class ProtoCmdDescribeCliCommand {
 }
 
 export class ProtoCmdDescribeCliField {
+  static readonly typeName = 'ProtoCmdDescribeCliField';
   private jsontag = '';
   private name = '';
   private type = '';
@@ -1221,6 +1242,7 @@ export class ProtoCmdDescribeCliField {
 }
 
 export class ProtoCmdDescribeCliFlag {
+  static readonly typeName = 'ProtoCmdDescribeCliFlag';
   private default = '';
   private description = '';
   private name = '';
@@ -1279,6 +1301,7 @@ export class ProtoCmdDescribeCliFlag {
 }
 
 export class ProtoCmdDescribeCliSchema {
+  static readonly typeName = 'ProtoCmdDescribeCliSchema';
   private fields: ProtoCmdDescribeCliField[] = [];
   private name = '';
   private version = 0;
@@ -1321,6 +1344,7 @@ export class ProtoCmdDescribeCliSchema {
 }
 
 export class ProtoCmdDescribeCodeReview {
+  static readonly typeName = 'ProtoCmdDescribeCodeReview';
   private available = false;
   private codereviewurl = '';
   private error = '';
@@ -1373,6 +1397,7 @@ export class ProtoCmdDescribeCodeReview {
 }
 
 export class ProtoCmdDescribeConfig {
+  static readonly typeName = 'ProtoCmdDescribeConfig';
   private apilevel = 0;
   private charset = '';
   private client = '';
@@ -1547,6 +1572,7 @@ export class ProtoCmdDescribeConfig {
 }
 
 export class ProtoCmdDescribeConfigEnvVar {
+  static readonly typeName = 'ProtoCmdDescribeConfigEnvVar';
   private name = '';
   private source = '';
   private sourcepath = '';
@@ -1593,6 +1619,7 @@ export class ProtoCmdDescribeConfigEnvVar {
 }
 
 export class ProtoCmdDescribeFstat {
+  static readonly typeName = 'ProtoCmdDescribeFstat';
   private fstats: ProtoXQFstatResponse[] = [];
   private skipped: ProtoSkippedFileResponse[] = [];
   getFstatsList(): ProtoXQFstatResponse[] { return this.fstats; }
@@ -1631,6 +1658,7 @@ export class ProtoCmdDescribeFstat {
 }
 
 export class ProtoCmdDescribeInfo {
+  static readonly typeName = 'ProtoCmdDescribeInfo';
   private additionalfields: string[] = [];
   private dirinfo: ProtoDirInfo | undefined = undefined;
   private info: ProtoXQInfoResponse | undefined = undefined;
@@ -1685,6 +1713,7 @@ export class ProtoCmdDescribeInfo {
 }
 
 export class ProtoCmdDescribeInfoSystem {
+  static readonly typeName = 'ProtoCmdDescribeInfoSystem';
   private arch = '';
   private goversion = '';
   private hostname = '';
@@ -1743,6 +1772,7 @@ export class ProtoCmdDescribeInfoSystem {
 }
 
 export class ProtoCmdDescribeStorage {
+  static readonly typeName = 'ProtoCmdDescribeStorage';
   private areas: ProtoStorageArea[] = [];
   private total = 0;
   getAreasList(): ProtoStorageArea[] { return this.areas; }
@@ -1779,6 +1809,7 @@ export class ProtoCmdDescribeStorage {
 }
 
 export class ProtoCmdDescribeStream {
+  static readonly typeName = 'ProtoCmdDescribeStream';
   private streams: ProtoCmdDescribeStreamEntry[] = [];
   getStreamsList(): ProtoCmdDescribeStreamEntry[] { return this.streams; }
   setStreamsList(v: ProtoCmdDescribeStreamEntry[]): void { this.streams = v; }
@@ -1809,6 +1840,7 @@ export class ProtoCmdDescribeStream {
 }
 
 export class ProtoCmdDescribeStreamEntry {
+  static readonly typeName = 'ProtoCmdDescribeStreamEntry';
   private paths: ProtoCmdDescribeStreamPaths | undefined = undefined;
   private stream: ProtoXQStreamResponse | undefined = undefined;
   getPaths(): ProtoCmdDescribeStreamPaths | undefined { return this.paths; }
@@ -1847,6 +1879,7 @@ export class ProtoCmdDescribeStreamEntry {
 }
 
 export class ProtoCmdDescribeStreamPaths {
+  static readonly typeName = 'ProtoCmdDescribeStreamPaths';
   private hasimportpaths = false;
   private paths: string[] = [];
   getHasimportpaths(): boolean { return this.hasimportpaths; }
@@ -1883,6 +1916,7 @@ export class ProtoCmdDescribeStreamPaths {
 }
 
 export class ProtoCmdDescribeStreamStatus {
+  static readonly typeName = 'ProtoCmdDescribeStreamStatus';
   private copyupallowed = false;
   private copyupavailable = false;
   private copyupchanges: ProtoXQChangesResponse[] = [];
@@ -1999,6 +2033,7 @@ export class ProtoCmdDescribeStreamStatus {
 }
 
 export class ProtoCmdDescribeVersion {
+  static readonly typeName = 'ProtoCmdDescribeVersion';
   private comparison: ProtoVersionItemComparison | undefined = undefined;
   private usage: ProtoVersionReachabilityPath[] = [];
   private version: ProtoVersion | undefined = undefined;
@@ -2045,6 +2080,7 @@ export class ProtoCmdDescribeVersion {
 }
 
 export class ProtoCmdDiffFile {
+  static readonly typeName = 'ProtoCmdDiffFile';
   private entries: ProtoDiffEntry[] = [];
   getEntriesList(): ProtoDiffEntry[] { return this.entries; }
   setEntriesList(v: ProtoDiffEntry[]): void { this.entries = v; }
@@ -2075,6 +2111,7 @@ export class ProtoCmdDiffFile {
 }
 
 export class ProtoCmdFetch {
+  static readonly typeName = 'ProtoCmdFetch';
   private targets: string[] = [];
   getTargetsList(): string[] { return this.targets; }
   setTargetsList(v: string[]): void { this.targets = v; }
@@ -2105,6 +2142,7 @@ export class ProtoCmdFetch {
 }
 
 export class ProtoCmdFetchSync {
+  static readonly typeName = 'ProtoCmdFetchSync';
   private change = '';
   private files: ProtoXQSyncFileResponse[] = [];
   private haschanges = false;
@@ -2159,6 +2197,7 @@ export class ProtoCmdFetchSync {
 }
 
 export class ProtoCmdGenericAction {
+  static readonly typeName = 'ProtoCmdGenericAction';
   private message = '';
   getMessage(): string { return this.message; }
   setMessage(v: string): void { this.message = v; }
@@ -2187,6 +2226,7 @@ export class ProtoCmdGenericAction {
 }
 
 export class ProtoCmdIgnore {
+  static readonly typeName = 'ProtoCmdIgnore';
   private activeignorefile = '';
   private newentries: string[] = [];
   private openedforadd = false;
@@ -2241,6 +2281,7 @@ export class ProtoCmdIgnore {
 }
 
 export class ProtoCmdIsIgnored {
+  static readonly typeName = 'ProtoCmdIsIgnored';
   private ignored: ProtoIgnoredItem[] = [];
   getIgnoredList(): ProtoIgnoredItem[] { return this.ignored; }
   setIgnoredList(v: ProtoIgnoredItem[]): void { this.ignored = v; }
@@ -2271,6 +2312,7 @@ export class ProtoCmdIsIgnored {
 }
 
 export class ProtoCmdIsTracked {
+  static readonly typeName = 'ProtoCmdIsTracked';
   private tracked: ProtoTrackedItem[] = [];
   getTrackedList(): ProtoTrackedItem[] { return this.tracked; }
   setTrackedList(v: ProtoTrackedItem[]): void { this.tracked = v; }
@@ -2301,6 +2343,7 @@ export class ProtoCmdIsTracked {
 }
 
 export class ProtoCmdListChangelistsPending {
+  static readonly typeName = 'ProtoCmdListChangelistsPending';
   private changes: ProtoDetailedChange[] = [];
   getChangesList(): ProtoDetailedChange[] { return this.changes; }
   setChangesList(v: ProtoDetailedChange[]): void { this.changes = v; }
@@ -2331,6 +2374,7 @@ export class ProtoCmdListChangelistsPending {
 }
 
 export class ProtoCmdListChangelistsShelved {
+  static readonly typeName = 'ProtoCmdListChangelistsShelved';
   private changelists: ProtoXQChangesResponse[] = [];
   getChangelistsList(): ProtoXQChangesResponse[] { return this.changelists; }
   setChangelistsList(v: ProtoXQChangesResponse[]): void { this.changelists = v; }
@@ -2361,6 +2405,7 @@ export class ProtoCmdListChangelistsShelved {
 }
 
 export class ProtoCmdListChangelistsSubmitted {
+  static readonly typeName = 'ProtoCmdListChangelistsSubmitted';
   private changelists: ProtoXQChangesResponse[] = [];
   private currentchange: ProtoXQChangesResponse | undefined = undefined;
   getChangelistsList(): ProtoXQChangesResponse[] { return this.changelists; }
@@ -2399,6 +2444,7 @@ export class ProtoCmdListChangelistsSubmitted {
 }
 
 export class ProtoCmdListClients {
+  static readonly typeName = 'ProtoCmdListClients';
   private clients: ProtoXQClientsResponse[] = [];
   getClientsList(): ProtoXQClientsResponse[] { return this.clients; }
   setClientsList(v: ProtoXQClientsResponse[]): void { this.clients = v; }
@@ -2429,6 +2475,7 @@ export class ProtoCmdListClients {
 }
 
 export class ProtoCmdListConflictsLocal {
+  static readonly typeName = 'ProtoCmdListConflictsLocal';
   private conflicts: ProtoCmdRepoConflict[] = [];
   getConflictsList(): ProtoCmdRepoConflict[] { return this.conflicts; }
   setConflictsList(v: ProtoCmdRepoConflict[]): void { this.conflicts = v; }
@@ -2459,6 +2506,7 @@ export class ProtoCmdListConflictsLocal {
 }
 
 export class ProtoCmdListConflictsXQ {
+  static readonly typeName = 'ProtoCmdListConflictsXQ';
   private conflicts: ProtoXQResolvePreviewResponse[] = [];
   getConflictsList(): ProtoXQResolvePreviewResponse[] { return this.conflicts; }
   setConflictsList(v: ProtoXQResolvePreviewResponse[]): void { this.conflicts = v; }
@@ -2489,6 +2537,7 @@ export class ProtoCmdListConflictsXQ {
 }
 
 export class ProtoCmdListDepots {
+  static readonly typeName = 'ProtoCmdListDepots';
   private depots: ProtoXQDepotResponse[] = [];
   getDepotsList(): ProtoXQDepotResponse[] { return this.depots; }
   setDepotsList(v: ProtoXQDepotResponse[]): void { this.depots = v; }
@@ -2519,6 +2568,7 @@ export class ProtoCmdListDepots {
 }
 
 export class ProtoCmdListExchanges {
+  static readonly typeName = 'ProtoCmdListExchanges';
   private baseexchange: ProtoBaseExchange | undefined = undefined;
   private exchanges: ProtoVersionExchange[] = [];
   private pending: ProtoVersionExchange[] = [];
@@ -2565,6 +2615,7 @@ export class ProtoCmdListExchanges {
 }
 
 export class ProtoCmdListExperiment {
+  static readonly typeName = 'ProtoCmdListExperiment';
   private base = '';
   private description = '';
   private hash = '';
@@ -2645,6 +2696,7 @@ export class ProtoCmdListExperiment {
 }
 
 export class ProtoCmdListExperimentParent {
+  static readonly typeName = 'ProtoCmdListExperimentParent';
   private id = '';
   private label = '';
   private name = '';
@@ -2685,6 +2737,7 @@ export class ProtoCmdListExperimentParent {
 }
 
 export class ProtoCmdListExperimentProperty {
+  static readonly typeName = 'ProtoCmdListExperimentProperty';
   private key = '';
   private value = '';
   getKey(): string { return this.key; }
@@ -2719,6 +2772,7 @@ export class ProtoCmdListExperimentProperty {
 }
 
 export class ProtoCmdListExperiments {
+  static readonly typeName = 'ProtoCmdListExperiments';
   private activeid = '';
   private experiments: ProtoCmdListExperiment[] = [];
   getActiveid(): string { return this.activeid; }
@@ -2755,6 +2809,7 @@ export class ProtoCmdListExperiments {
 }
 
 export class ProtoCmdListProperties {
+  static readonly typeName = 'ProtoCmdListProperties';
   private properties: ProtoXQPropertyResponse[] = [];
   getPropertiesList(): ProtoXQPropertyResponse[] { return this.properties; }
   setPropertiesList(v: ProtoXQPropertyResponse[]): void { this.properties = v; }
@@ -2785,6 +2840,7 @@ export class ProtoCmdListProperties {
 }
 
 export class ProtoCmdListStreams {
+  static readonly typeName = 'ProtoCmdListStreams';
   private streams: ProtoXQStreamResponse[] = [];
   getStreamsList(): ProtoXQStreamResponse[] { return this.streams; }
   setStreamsList(v: ProtoXQStreamResponse[]): void { this.streams = v; }
@@ -2815,6 +2871,7 @@ export class ProtoCmdListStreams {
 }
 
 export class ProtoCmdListTickets {
+  static readonly typeName = 'ProtoCmdListTickets';
   private tickets: ProtoXQTicketFileEntry[] = [];
   getTicketsList(): ProtoXQTicketFileEntry[] { return this.tickets; }
   setTicketsList(v: ProtoXQTicketFileEntry[]): void { this.tickets = v; }
@@ -2845,6 +2902,7 @@ export class ProtoCmdListTickets {
 }
 
 export class ProtoCmdListTracked {
+  static readonly typeName = 'ProtoCmdListTracked';
   private tracked: string[] = [];
   getTrackedList(): string[] { return this.tracked; }
   setTrackedList(v: string[]): void { this.tracked = v; }
@@ -2875,6 +2933,7 @@ export class ProtoCmdListTracked {
 }
 
 export class ProtoCmdListVersion {
+  static readonly typeName = 'ProtoCmdListVersion';
   private date = 0;
   private hash = '';
   private message = '';
@@ -2921,6 +2980,7 @@ export class ProtoCmdListVersion {
 }
 
 export class ProtoCmdListVersions {
+  static readonly typeName = 'ProtoCmdListVersions';
   private head: ProtoHead | undefined = undefined;
   private references: ProtoReference[] = [];
   private versions: ProtoCmdListVersion[] = [];
@@ -2967,6 +3027,7 @@ export class ProtoCmdListVersions {
 }
 
 export class ProtoCmdListXQDirs {
+  static readonly typeName = 'ProtoCmdListXQDirs';
   private dirs: ProtoXQWhereResponse[] = [];
   getDirsList(): ProtoXQWhereResponse[] { return this.dirs; }
   setDirsList(v: ProtoXQWhereResponse[]): void { this.dirs = v; }
@@ -2997,6 +3058,7 @@ export class ProtoCmdListXQDirs {
 }
 
 export class ProtoCmdMergeStream {
+  static readonly typeName = 'ProtoCmdMergeStream';
   private alreadyuptodate = false;
   private files: ProtoXQIntegrateResponse[] = [];
   private needsresolve = false;
@@ -3063,6 +3125,7 @@ export class ProtoCmdMergeStream {
 }
 
 export class ProtoCmdPrint {
+  static readonly typeName = 'ProtoCmdPrint';
   private file: ProtoXQPrintResponse | undefined = undefined;
   private outputpath = '';
   getFile(): ProtoXQPrintResponse | undefined { return this.file; }
@@ -3099,6 +3162,7 @@ export class ProtoCmdPrint {
 }
 
 export class ProtoCmdProgressFileTransferCount {
+  static readonly typeName = 'ProtoCmdProgressFileTransferCount';
   private currentfile = '';
   private isdeterminate = false;
   private processedfilecount = 0;
@@ -3151,6 +3215,7 @@ export class ProtoCmdProgressFileTransferCount {
 }
 
 export class ProtoCmdProgressFileTransferSize {
+  static readonly typeName = 'ProtoCmdProgressFileTransferSize';
   private currentfile = '';
   private currentfileposition = 0;
   private currentfilesize = 0;
@@ -3209,6 +3274,7 @@ export class ProtoCmdProgressFileTransferSize {
 }
 
 export class ProtoCmdPruneCache {
+  static readonly typeName = 'ProtoCmdPruneCache';
   private areas: ProtoStorageArea[] = [];
   private bytesreclaimed = 0;
   private waspreview = false;
@@ -3251,6 +3317,7 @@ export class ProtoCmdPruneCache {
 }
 
 export class ProtoCmdPruneStages {
+  static readonly typeName = 'ProtoCmdPruneStages';
   private areas: ProtoStorageArea[] = [];
   private bytesreclaimed = 0;
   private waspreview = false;
@@ -3293,6 +3360,7 @@ export class ProtoCmdPruneStages {
 }
 
 export class ProtoCmdPruneUnreferenced {
+  static readonly typeName = 'ProtoCmdPruneUnreferenced';
   private areas: ProtoStorageArea[] = [];
   private bytesreclaimed = 0;
   private removedexchanges: ProtoVersionExchange[] = [];
@@ -3367,6 +3435,7 @@ export class ProtoCmdPruneUnreferenced {
 }
 
 export class ProtoCmdReconcileAttributes {
+  static readonly typeName = 'ProtoCmdReconcileAttributes';
   private attributes: string[] = [];
   private skipped: string[] = [];
   private stamped: string[] = [];
@@ -3419,6 +3488,7 @@ export class ProtoCmdReconcileAttributes {
 }
 
 export class ProtoCmdReconcileFiles {
+  static readonly typeName = 'ProtoCmdReconcileFiles';
   private entries: ProtoXQFileResponse[] = [];
   private skipped: ProtoSkippedFileResponse[] = [];
   getEntriesList(): ProtoXQFileResponse[] { return this.entries; }
@@ -3457,6 +3527,7 @@ export class ProtoCmdReconcileFiles {
 }
 
 export class ProtoCmdReconcileVersion {
+  static readonly typeName = 'ProtoCmdReconcileVersion';
   private detectedadd: string[] = [];
   private detecteddelete: string[] = [];
   private detectededit: string[] = [];
@@ -3519,6 +3590,7 @@ export class ProtoCmdReconcileVersion {
 }
 
 export class ProtoCmdRelease {
+  static readonly typeName = 'ProtoCmdRelease';
   private closed: ProtoXQRevertResponse[] = [];
   private skipped: ProtoSkippedFileResponse[] = [];
   getClosedList(): ProtoXQRevertResponse[] { return this.closed; }
@@ -3557,6 +3629,7 @@ export class ProtoCmdRelease {
 }
 
 export class ProtoCmdRemoveLock {
+  static readonly typeName = 'ProtoCmdRemoveLock';
   private skipped: ProtoSkippedFileResponse[] = [];
   private unlocked: ProtoXQLockResponse[] = [];
   getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
@@ -3595,6 +3668,7 @@ export class ProtoCmdRemoveLock {
 }
 
 export class ProtoCmdRemoveReadonly {
+  static readonly typeName = 'ProtoCmdRemoveReadonly';
   private handledfiles: string[] = [];
   getHandledfilesList(): string[] { return this.handledfiles; }
   setHandledfilesList(v: string[]): void { this.handledfiles = v; }
@@ -3625,6 +3699,7 @@ export class ProtoCmdRemoveReadonly {
 }
 
 export class ProtoCmdRepoConflict {
+  static readonly typeName = 'ProtoCmdRepoConflict';
   private conflicts: ProtoCmdVersionConflict[] = [];
   private data: ProtoConflictData | undefined = undefined;
   getConflictsList(): ProtoCmdVersionConflict[] { return this.conflicts; }
@@ -3663,6 +3738,7 @@ export class ProtoCmdRepoConflict {
 }
 
 export class ProtoCmdReset {
+  static readonly typeName = 'ProtoCmdReset';
   private areas: ProtoStorageArea[] = [];
   private bytesfreed = 0;
   private experimentsdestroyed = 0;
@@ -3731,6 +3807,7 @@ export class ProtoCmdReset {
 }
 
 export class ProtoCmdResolveXQ {
+  static readonly typeName = 'ProtoCmdResolveXQ';
   private resolvedfiles: ProtoXQResolveResponse[] = [];
   private skippedfiles: string[] = [];
   getResolvedfilesList(): ProtoXQResolveResponse[] { return this.resolvedfiles; }
@@ -3769,6 +3846,7 @@ export class ProtoCmdResolveXQ {
 }
 
 export class ProtoCmdRestoreItem {
+  static readonly typeName = 'ProtoCmdRestoreItem';
   private restoreditems = new Map<string, ProtoVersionItem>();
   getRestoreditemsMap(): Map<string, ProtoVersionItem> { return this.restoreditems; }
   clearRestoreditemsMap(): void { this.restoreditems = new Map(); }
@@ -3807,6 +3885,7 @@ export class ProtoCmdRestoreItem {
 }
 
 export class ProtoCmdRestoreVersion {
+  static readonly typeName = 'ProtoCmdRestoreVersion';
   private change = '';
   private flushed = false;
   private ops = new Map<string, ProtoRestoreVersionResult>();
@@ -3857,6 +3936,7 @@ export class ProtoCmdRestoreVersion {
 }
 
 export class ProtoCmdShelveChangelist {
+  static readonly typeName = 'ProtoCmdShelveChangelist';
   private changelist = '';
   private files: ProtoXQChangeFileResponse[] = [];
   getChangelist(): string { return this.changelist; }
@@ -3893,6 +3973,7 @@ export class ProtoCmdShelveChangelist {
 }
 
 export class ProtoCmdSquashVersion {
+  static readonly typeName = 'ProtoCmdSquashVersion';
   private createbaseexchange = false;
   private removeresult: ProtoRemoveResult | undefined = undefined;
   private restored = false;
@@ -3935,6 +4016,7 @@ export class ProtoCmdSquashVersion {
 }
 
 export class ProtoCmdStage {
+  static readonly typeName = 'ProtoCmdStage';
   private items = new Map<string, ProtoStatusItem>();
   getItemsMap(): Map<string, ProtoStatusItem> { return this.items; }
   clearItemsMap(): void { this.items = new Map(); }
@@ -3973,6 +4055,7 @@ export class ProtoCmdStage {
 }
 
 export class ProtoCmdStatus {
+  static readonly typeName = 'ProtoCmdStatus';
   private statuses = new Map<string, ProtoStatusItem>();
   getStatusesMap(): Map<string, ProtoStatusItem> { return this.statuses; }
   clearStatusesMap(): void { this.statuses = new Map(); }
@@ -4011,6 +4094,7 @@ export class ProtoCmdStatus {
 }
 
 export class ProtoCmdSubmitChangelist {
+  static readonly typeName = 'ProtoCmdSubmitChangelist';
   private activeversion = '';
   private removeresult: ProtoRemoveResult | undefined = undefined;
   private submission: ProtoOrvikSubmitChangelist | undefined = undefined;
@@ -4055,6 +4139,7 @@ export class ProtoCmdSubmitChangelist {
 }
 
 export class ProtoCmdSwitchStream {
+  static readonly typeName = 'ProtoCmdSwitchStream';
   private alreadyonstream = false;
   private stream = '';
   getAlreadyonstream(): boolean { return this.alreadyonstream; }
@@ -4089,6 +4174,7 @@ export class ProtoCmdSwitchStream {
 }
 
 export class ProtoCmdSync {
+  static readonly typeName = 'ProtoCmdSync';
   private change = '';
   private description = '';
   private files: ProtoXQSyncFileResponse[] = [];
@@ -4167,6 +4253,7 @@ export class ProtoCmdSync {
 }
 
 export class ProtoCmdSyncThumb {
+  static readonly typeName = 'ProtoCmdSyncThumb';
   private cachedir = '';
   private skipped: ProtoSkippedFileResponse[] = [];
   private thumbnails: ProtoThumbnailResponse[] = [];
@@ -4211,6 +4298,7 @@ export class ProtoCmdSyncThumb {
 }
 
 export class ProtoCmdUnshelveChangelist {
+  static readonly typeName = 'ProtoCmdUnshelveChangelist';
   private changelist = '';
   private files: ProtoXQChangeFileResponse[] = [];
   getChangelist(): string { return this.changelist; }
@@ -4247,6 +4335,7 @@ export class ProtoCmdUnshelveChangelist {
 }
 
 export class ProtoCmdUnshelveToExperiment {
+  static readonly typeName = 'ProtoCmdUnshelveToExperiment';
   private changelist = '';
   private experimentid = '';
   private experimentname = '';
@@ -4295,6 +4384,7 @@ export class ProtoCmdUnshelveToExperiment {
 }
 
 export class ProtoCmdUpdateChangelist {
+  static readonly typeName = 'ProtoCmdUpdateChangelist';
   private moved: ProtoXQReopenResponse[] = [];
   getMovedList(): ProtoXQReopenResponse[] { return this.moved; }
   setMovedList(v: ProtoXQReopenResponse[]): void { this.moved = v; }
@@ -4325,6 +4415,7 @@ export class ProtoCmdUpdateChangelist {
 }
 
 export class ProtoCmdVersionConflict {
+  static readonly typeName = 'ProtoCmdVersionConflict';
   private conflicts = new Map<string, ProtoCmdVersionItemConflict>();
   private version = '';
   getConflictsMap(): Map<string, ProtoCmdVersionItemConflict> { return this.conflicts; }
@@ -4369,6 +4460,7 @@ export class ProtoCmdVersionConflict {
 }
 
 export class ProtoCmdVersionItemConflict {
+  static readonly typeName = 'ProtoCmdVersionItemConflict';
   private isevaluated = false;
   private isresolved = false;
   private keep = '';
@@ -4445,6 +4537,7 @@ export class ProtoCmdVersionItemConflict {
 }
 
 export class ProtoCmdXQServers {
+  static readonly typeName = 'ProtoCmdXQServers';
   private xqservers: ProtoXQServerInfo[] = [];
   getXqserversList(): ProtoXQServerInfo[] { return this.xqservers; }
   setXqserversList(v: ProtoXQServerInfo[]): void { this.xqservers = v; }
@@ -4475,6 +4568,7 @@ export class ProtoCmdXQServers {
 }
 
 export class ProtoConflictData {
+  static readonly typeName = 'ProtoConflictData';
   private myversion = '';
   private theirversion = '';
   private type = 0;
@@ -4515,6 +4609,7 @@ export class ProtoConflictData {
 }
 
 export class ProtoCreator {
+  static readonly typeName = 'ProtoCreator';
   private name = '';
   private schema = 0;
   private version = '';
@@ -4555,6 +4650,7 @@ export class ProtoCreator {
 }
 
 export class ProtoDetailedChange {
+  static readonly typeName = 'ProtoDetailedChange';
   private changelist: ProtoXQChangesResponse | undefined = undefined;
   private files: ProtoXQChangeFileResponse[] = [];
   private shelvedfiles: ProtoXQChangeFileResponse[] = [];
@@ -4601,6 +4697,7 @@ export class ProtoDetailedChange {
 }
 
 export class ProtoDiffEntry {
+  static readonly typeName = 'ProtoDiffEntry';
   private operation = 0;
   private operationstr = '';
   private text = '';
@@ -4641,6 +4738,7 @@ export class ProtoDiffEntry {
 }
 
 export class ProtoDirInfo {
+  static readonly typeName = 'ProtoDirInfo';
   private commondir = '';
   private workdir = '';
   private workspace: ProtoWorkspace | undefined = undefined;
@@ -4683,6 +4781,7 @@ export class ProtoDirInfo {
 }
 
 export class ProtoExperiment {
+  static readonly typeName = 'ProtoExperiment';
   private agentdata = new Map<string, string>();
   private description = '';
   private id = '';
@@ -4775,6 +4874,7 @@ export class ProtoExperiment {
 }
 
 export class ProtoExperimentHead {
+  static readonly typeName = 'ProtoExperimentHead';
   private hash = '';
   private id = '';
   private isdetached = false;
@@ -4821,6 +4921,7 @@ export class ProtoExperimentHead {
 }
 
 export class ProtoExperimentProperties {
+  static readonly typeName = 'ProtoExperimentProperties';
   private properties: ProtoExperimentProperty[] = [];
   getPropertiesList(): ProtoExperimentProperty[] { return this.properties; }
   setPropertiesList(v: ProtoExperimentProperty[]): void { this.properties = v; }
@@ -4851,6 +4952,7 @@ export class ProtoExperimentProperties {
 }
 
 export class ProtoExperimentProperty {
+  static readonly typeName = 'ProtoExperimentProperty';
   private key = '';
   private value = '';
   getKey(): string { return this.key; }
@@ -4885,6 +4987,7 @@ export class ProtoExperimentProperty {
 }
 
 export class ProtoGenericProgress {
+  static readonly typeName = 'ProtoGenericProgress';
   private isdeterminate = false;
   private label = '';
   private progress = 0;
@@ -4925,6 +5028,7 @@ export class ProtoGenericProgress {
 }
 
 export class ProtoGraphNode {
+  static readonly typeName = 'ProtoGraphNode';
   private branchname = '';
   private hash = '';
   private isexchanged = false;
@@ -4989,6 +5093,7 @@ export class ProtoGraphNode {
 }
 
 export class ProtoGraphStructure {
+  static readonly typeName = 'ProtoGraphStructure';
   private branches: string[] = [];
   private encoding = '';
   private endnode = '';
@@ -5075,6 +5180,7 @@ export class ProtoGraphStructure {
 }
 
 export class ProtoHead {
+  static readonly typeName = 'ProtoHead';
   private hash = '';
   private isdetached = false;
   private target = '';
@@ -5115,6 +5221,7 @@ export class ProtoHead {
 }
 
 export class ProtoHeader {
+  static readonly typeName = 'ProtoHeader';
   private exitcode = 0;
   private name = '';
   private schemaversion = 0;
@@ -5161,6 +5268,7 @@ export class ProtoHeader {
 }
 
 export class ProtoIgnoredItem {
+  static readonly typeName = 'ProtoIgnoredItem';
   private ignored = false;
   private path = '';
   getIgnored(): boolean { return this.ignored; }
@@ -5195,6 +5303,7 @@ export class ProtoIgnoredItem {
 }
 
 export class ProtoInfo {
+  static readonly typeName = 'ProtoInfo';
   private creator: ProtoCreator | undefined = undefined;
   private workspace: ProtoWorkspace | undefined = undefined;
   getCreator(): ProtoCreator | undefined { return this.creator; }
@@ -5233,6 +5342,7 @@ export class ProtoInfo {
 }
 
 export class ProtoOrvikConfig {
+  static readonly typeName = 'ProtoOrvikConfig';
   private xqcharset = '';
   private xqclient = '';
   private xqcommandcharset = '';
@@ -5291,6 +5401,7 @@ export class ProtoOrvikConfig {
 }
 
 export class ProtoOrvikErrorPayload_ConnectionContext {
+  static readonly typeName = 'ProtoOrvikErrorPayload_ConnectionContext';
   private cwd = '';
   private xqclient = '';
   private xqconfig = '';
@@ -5349,6 +5460,7 @@ export class ProtoOrvikErrorPayload_ConnectionContext {
 }
 
 export class ProtoOrvikErrorPayload_FilesOpen {
+  static readonly typeName = 'ProtoOrvikErrorPayload_FilesOpen';
   private depotpaths: string[] = [];
   getDepotpathsList(): string[] { return this.depotpaths; }
   setDepotpathsList(v: string[]): void { this.depotpaths = v; }
@@ -5379,6 +5491,7 @@ export class ProtoOrvikErrorPayload_FilesOpen {
 }
 
 export class ProtoOrvikErrorPayload_GenericSubmit {
+  static readonly typeName = 'ProtoOrvikErrorPayload_GenericSubmit';
   private change = '';
   getChange(): string { return this.change; }
   setChange(v: string): void { this.change = v; }
@@ -5407,6 +5520,7 @@ export class ProtoOrvikErrorPayload_GenericSubmit {
 }
 
 export class ProtoOrvikErrorPayload_UnresolvedFiles {
+  static readonly typeName = 'ProtoOrvikErrorPayload_UnresolvedFiles';
   private depotpaths: string[] = [];
   getDepotpathsList(): string[] { return this.depotpaths; }
   setDepotpathsList(v: string[]): void { this.depotpaths = v; }
@@ -5437,6 +5551,7 @@ export class ProtoOrvikErrorPayload_UnresolvedFiles {
 }
 
 export class ProtoOrvikErrorPayload_VersionSubmitted {
+  static readonly typeName = 'ProtoOrvikErrorPayload_VersionSubmitted';
   private change = '';
   private hash = '';
   getChange(): string { return this.change; }
@@ -5471,6 +5586,7 @@ export class ProtoOrvikErrorPayload_VersionSubmitted {
 }
 
 export class ProtoOrvikErrorSchema {
+  static readonly typeName = 'ProtoOrvikErrorSchema';
   private category = '';
   private code = 0;
   private jsonpayload = '';
@@ -5529,6 +5645,7 @@ export class ProtoOrvikErrorSchema {
 }
 
 export class ProtoOrvikSubmitChangelist {
+  static readonly typeName = 'ProtoOrvikSubmitChangelist';
   private change = '';
   private locked = '';
   private submittedchange = '';
@@ -5577,6 +5694,7 @@ export class ProtoOrvikSubmitChangelist {
 }
 
 export class ProtoReference {
+  static readonly typeName = 'ProtoReference';
   private hash = '';
   private name = '';
   getHash(): string { return this.hash; }
@@ -5611,6 +5729,7 @@ export class ProtoReference {
 }
 
 export class ProtoRemoveResult {
+  static readonly typeName = 'ProtoRemoveResult';
   private lastreplacement = '';
   private removedexchanges: ProtoVersionExchange[] = [];
   private removedversions: string[] = [];
@@ -5683,6 +5802,7 @@ export class ProtoRemoveResult {
 }
 
 export class ProtoRename {
+  static readonly typeName = 'ProtoRename';
   private from = '';
   private to = '';
   getFrom(): string { return this.from; }
@@ -5717,6 +5837,7 @@ export class ProtoRename {
 }
 
 export class ProtoRepository {
+  static readonly typeName = 'ProtoRepository';
   private commondir = '';
   private experimentdir = '';
   private info: ProtoInfo | undefined = undefined;
@@ -5771,6 +5892,7 @@ export class ProtoRepository {
 }
 
 export class ProtoRestoreInfo {
+  static readonly typeName = 'ProtoRestoreInfo';
   private origin = '';
   private revision = 0;
   getOrigin(): string { return this.origin; }
@@ -5805,6 +5927,7 @@ export class ProtoRestoreInfo {
 }
 
 export class ProtoRestoreVersionResult {
+  static readonly typeName = 'ProtoRestoreVersionResult';
   private op = 0;
   getOp(): number { return this.op; }
   setOp(v: number): void { this.op = v; }
@@ -5833,6 +5956,7 @@ export class ProtoRestoreVersionResult {
 }
 
 export class ProtoSkippedFileResponse {
+  static readonly typeName = 'ProtoSkippedFileResponse';
   private path = '';
   private reason = 0;
   getPath(): string { return this.path; }
@@ -5867,6 +5991,7 @@ export class ProtoSkippedFileResponse {
 }
 
 export class ProtoStageFolder {
+  static readonly typeName = 'ProtoStageFolder';
   private name = '';
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
@@ -5895,6 +6020,7 @@ export class ProtoStageFolder {
 }
 
 export class ProtoStatusDelta {
+  static readonly typeName = 'ProtoStatusDelta';
   private headtostage: ProtoStatusDeltaInfo | undefined = undefined;
   private restoreinfo: ProtoRestoreInfo | undefined = undefined;
   private stagetoworkdir: ProtoStatusDeltaInfo | undefined = undefined;
@@ -5941,6 +6067,7 @@ export class ProtoStatusDelta {
 }
 
 export class ProtoStatusDeltaInfo {
+  static readonly typeName = 'ProtoStatusDeltaInfo';
   private mode = 0;
   private mtime = 0;
   private nodeid = 0;
@@ -5999,6 +6126,7 @@ export class ProtoStatusDeltaInfo {
 }
 
 export class ProtoStatusItem {
+  static readonly typeName = 'ProtoStatusItem';
   private path = '';
   private status = 0;
   private statusdelta: ProtoStatusDelta | undefined = undefined;
@@ -6041,6 +6169,7 @@ export class ProtoStatusItem {
 }
 
 export class ProtoStorageArea {
+  static readonly typeName = 'ProtoStorageArea';
   private bytes = 0;
   private count = 0;
   private name = '';
@@ -6105,6 +6234,7 @@ export class ProtoStorageArea {
 }
 
 export class ProtoStorageReport {
+  static readonly typeName = 'ProtoStorageReport';
   private areas: ProtoStorageArea[] = [];
   private total = 0;
   getAreasList(): ProtoStorageArea[] { return this.areas; }
@@ -6141,6 +6271,7 @@ export class ProtoStorageReport {
 }
 
 export class ProtoThumbnailResponse {
+  static readonly typeName = 'ProtoThumbnailResponse';
   private blur = false;
   private cached = false;
   private depotfile = '';
@@ -6211,6 +6342,7 @@ export class ProtoThumbnailResponse {
 }
 
 export class ProtoTrackedItem {
+  static readonly typeName = 'ProtoTrackedItem';
   private path = '';
   private pathspec = '';
   getPath(): string { return this.path; }
@@ -6245,6 +6377,7 @@ export class ProtoTrackedItem {
 }
 
 export class ProtoUnrecognizedObject {
+  static readonly typeName = 'ProtoUnrecognizedObject';
   private bytes = 0;
   private path = '';
   getBytes(): number { return this.bytes; }
@@ -6279,6 +6412,7 @@ export class ProtoUnrecognizedObject {
 }
 
 export class ProtoVersion {
+  static readonly typeName = 'ProtoVersion';
   private agentdata = new Map<string, string>();
   private date = 0;
   private hash = '';
@@ -6375,6 +6509,7 @@ export class ProtoVersion {
 }
 
 export class ProtoVersionExchange {
+  static readonly typeName = 'ProtoVersionExchange';
   private change = '';
   private exchangetype = 0;
   private hash = '';
@@ -6415,6 +6550,7 @@ export class ProtoVersionExchange {
 }
 
 export class ProtoVersionItem {
+  static readonly typeName = 'ProtoVersionItem';
   private agentdata = new Map<string, string>();
   private hash = '';
   private labels: string[] = [];
@@ -6515,6 +6651,7 @@ export class ProtoVersionItem {
 }
 
 export class ProtoVersionItemComparison {
+  static readonly typeName = 'ProtoVersionItemComparison';
   private added: ProtoVersionItem[] = [];
   private modified: ProtoVersionItem[] = [];
   private modifiedpairs: ProtoVersionItemRenamed[] = [];
@@ -6585,6 +6722,7 @@ export class ProtoVersionItemComparison {
 }
 
 export class ProtoVersionItemRenamed {
+  static readonly typeName = 'ProtoVersionItemRenamed';
   private from: ProtoVersionItem | undefined = undefined;
   private to: ProtoVersionItem | undefined = undefined;
   getFrom(): ProtoVersionItem | undefined { return this.from; }
@@ -6623,6 +6761,7 @@ export class ProtoVersionItemRenamed {
 }
 
 export class ProtoVersionReachabilityPath {
+  static readonly typeName = 'ProtoVersionReachabilityPath';
   private experimentid = '';
   private experimentlabel = '';
   private experimentname = '';
@@ -6671,6 +6810,7 @@ export class ProtoVersionReachabilityPath {
 }
 
 export class ProtoVersionStats {
+  static readonly typeName = 'ProtoVersionStats';
   private mtime = 0;
   private size = 0;
   getMtime(): number { return this.mtime; }
@@ -6705,6 +6845,7 @@ export class ProtoVersionStats {
 }
 
 export class ProtoWorkspace {
+  static readonly typeName = 'ProtoWorkspace';
   private name = '';
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
@@ -6733,6 +6874,7 @@ export class ProtoWorkspace {
 }
 
 export class ProtoXQChangeFileResponse {
+  static readonly typeName = 'ProtoXQChangeFileResponse';
   private action = '';
   private depotfile = '';
   private digest = '';
@@ -6791,6 +6933,7 @@ export class ProtoXQChangeFileResponse {
 }
 
 export class ProtoXQChangesResponse {
+  static readonly typeName = 'ProtoXQChangesResponse';
   private change = '';
   private changetype = '';
   private client = '';
@@ -6879,6 +7022,7 @@ export class ProtoXQChangesResponse {
 }
 
 export class ProtoXQClientsResponse {
+  static readonly typeName = 'ProtoXQClientsResponse';
   private access = '';
   private backup = '';
   private client = '';
@@ -6979,6 +7123,7 @@ export class ProtoXQClientsResponse {
 }
 
 export class ProtoXQDepotResponse {
+  static readonly typeName = 'ProtoXQDepotResponse';
   private depth = '';
   private desc = '';
   private map = '';
@@ -7037,6 +7182,7 @@ export class ProtoXQDepotResponse {
 }
 
 export class ProtoXQDirsResponse {
+  static readonly typeName = 'ProtoXQDirsResponse';
   private dir = '';
   getDir(): string { return this.dir; }
   setDir(v: string): void { this.dir = v; }
@@ -7065,6 +7211,7 @@ export class ProtoXQDirsResponse {
 }
 
 export class ProtoXQFileResponse {
+  static readonly typeName = 'ProtoXQFileResponse';
   private action = '';
   private depotfile = '';
   private fileabspath = '';
@@ -7123,6 +7270,7 @@ export class ProtoXQFileResponse {
 }
 
 export class ProtoXQFstatResponse {
+  static readonly typeName = 'ProtoXQFstatResponse';
   private action = '';
   private actionowner = '';
   private attributes = new Map<string, string>();
@@ -7317,6 +7465,7 @@ export class ProtoXQFstatResponse {
 }
 
 export class ProtoXQFstatResponseOtherOpen {
+  static readonly typeName = 'ProtoXQFstatResponseOtherOpen';
   private otheraction = '';
   private otherchange = '';
   private otherlock = '';
@@ -7363,6 +7512,7 @@ export class ProtoXQFstatResponseOtherOpen {
 }
 
 export class ProtoXQInfoResponse {
+  static readonly typeName = 'ProtoXQInfoResponse';
   private allowfetch = '';
   private allowpush = '';
   private allowstreamspecinteg = '';
@@ -7673,6 +7823,7 @@ export class ProtoXQInfoResponse {
 }
 
 export class ProtoXQIntegrateResponse {
+  static readonly typeName = 'ProtoXQIntegrateResponse';
   private action = '';
   private clientfile = '';
   private depotfile = '';
@@ -7743,6 +7894,7 @@ export class ProtoXQIntegrateResponse {
 }
 
 export class ProtoXQLockResponse {
+  static readonly typeName = 'ProtoXQLockResponse';
   private depotfile = '';
   getDepotfile(): string { return this.depotfile; }
   setDepotfile(v: string): void { this.depotfile = v; }
@@ -7771,6 +7923,7 @@ export class ProtoXQLockResponse {
 }
 
 export class ProtoXQOpenedResponse {
+  static readonly typeName = 'ProtoXQOpenedResponse';
   private action = '';
   private change = '';
   private client = '';
@@ -7853,6 +8006,7 @@ export class ProtoXQOpenedResponse {
 }
 
 export class ProtoXQPrintResponse {
+  static readonly typeName = 'ProtoXQPrintResponse';
   private action = '';
   private change = '';
   private depotfile = '';
@@ -7917,6 +8071,7 @@ export class ProtoXQPrintResponse {
 }
 
 export class ProtoXQPropertyResponse {
+  static readonly typeName = 'ProtoXQPropertyResponse';
   private group = '';
   private name = '';
   private sequence = '';
@@ -7969,6 +8124,7 @@ export class ProtoXQPropertyResponse {
 }
 
 export class ProtoXQReopenResponse {
+  static readonly typeName = 'ProtoXQReopenResponse';
   private change = '';
   private depotfile = '';
   private type = '';
@@ -8015,6 +8171,7 @@ export class ProtoXQReopenResponse {
 }
 
 export class ProtoXQResolvePreviewResponse {
+  static readonly typeName = 'ProtoXQResolvePreviewResponse';
   private clientfile = '';
   private contentresolvetype = '';
   private endfromrev = '';
@@ -8085,6 +8242,7 @@ export class ProtoXQResolvePreviewResponse {
 }
 
 export class ProtoXQResolveResponse {
+  static readonly typeName = 'ProtoXQResolveResponse';
   private fromfile = '';
   private how = '';
   private tofile = '';
@@ -8125,6 +8283,7 @@ export class ProtoXQResolveResponse {
 }
 
 export class ProtoXQRevertResponse {
+  static readonly typeName = 'ProtoXQRevertResponse';
   private action = '';
   private clientfile = '';
   private depotfile = '';
@@ -8183,6 +8342,7 @@ export class ProtoXQRevertResponse {
 }
 
 export class ProtoXQServerInfo {
+  static readonly typeName = 'ProtoXQServerInfo';
   private charset = '';
   private port = '';
   private user = '';
@@ -8223,6 +8383,7 @@ export class ProtoXQServerInfo {
 }
 
 export class ProtoXQStreamResponse {
+  static readonly typeName = 'ProtoXQStreamResponse';
   private access = '';
   private baseparent = '';
   private changeflowsfromparent = '';
@@ -8329,6 +8490,7 @@ export class ProtoXQStreamResponse {
 }
 
 export class ProtoXQSyncFileResponse {
+  static readonly typeName = 'ProtoXQSyncFileResponse';
   private action = '';
   private clientfile = '';
   private depotfile = '';
@@ -8381,6 +8543,7 @@ export class ProtoXQSyncFileResponse {
 }
 
 export class ProtoXQTicketFileEntry {
+  static readonly typeName = 'ProtoXQTicketFileEntry';
   private port = '';
   private ticket = '';
   private user = '';
@@ -8421,6 +8584,7 @@ export class ProtoXQTicketFileEntry {
 }
 
 export class ProtoXQTicketResponse {
+  static readonly typeName = 'ProtoXQTicketResponse';
   private authedby = '';
   private ticketexpiration = '';
   private user = '';
@@ -8461,6 +8625,7 @@ export class ProtoXQTicketResponse {
 }
 
 export class ProtoXQWhereResponse {
+  static readonly typeName = 'ProtoXQWhereResponse';
   private abspath = '';
   private clientfile = '';
   private depotfile = '';
