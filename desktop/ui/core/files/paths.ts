@@ -1,0 +1,65 @@
+// The program's own form of a path: "/" between segments on every system, none at the end except on a root.
+import { host } from '../system/host.ts';
+import { type ParsedPath, type PathRules, posixRules, windowsRules } from './path-rules.ts';
+
+const onWindows = () => host().boot.platform === 'win32';
+const rules = (): PathRules => (onWindows() ? windowsRules : posixRules);
+
+/** The separator as this system writes it. */
+export const sep = (): string => rules().sep;
+
+/** What a path in normal form never holds; spares most paths the full treatment. */
+const unusual = /\\|\/\/|(?:^|\/)\.\.?(?:\/|$)|\/$|^[A-Za-z]:(?!\/)/;
+
+export function normalizePath(path: string): string {
+  if (path === '.') return '';
+  if (path === '' || !unusual.test(path)) return path;
+  const normal = rules().normalize(path).replaceAll('\\', '/');
+  const isRoot = onWindows() ? normal.length <= 3 : normal === '/';
+  return normal.endsWith('/') && !isRoot ? normal.slice(0, -1) : normal;
+}
+
+export function toNativePath(path: string): string {
+  return onWindows() ? path.replaceAll('/', '\\') : path;
+}
+
+export function joinPath(...pieces: string[]): string {
+  const joined = pieces.filter(Boolean).join('/');
+  if (joined && !unusual.test(joined)) return joined;
+  return normalizePath(rules().join(...pieces));
+}
+
+export function parentPath(path: string): string {
+  return normalizePath(rules().dirname(path));
+}
+
+export function resolvePath(...pieces: string[]): string {
+  return normalizePath(rules().resolve(host().boot.cwd, ...pieces));
+}
+
+export function relativePath(from: string, to: string): string {
+  return normalizePath(rules().relative(host().boot.cwd, from, to));
+}
+
+/** The extension with its dot, in lower case. */
+export function extnameLower(path: string): string {
+  return rules().extname(path).toLowerCase();
+}
+
+/** The extension as the file-type tables know it: lower case, no dot. */
+export function extensionOf(path: string): string {
+  return extnameLower(path).slice(1);
+}
+
+export function parsePath(path: string): ParsedPath {
+  return rules().parse(path);
+}
+
+export function basename(path: string): string {
+  return rules().basename(path);
+}
+
+/** The form in which folders are compared and serve as keys. */
+export function canonicalPath(path: string): string {
+  return path.replace(/^[A-Z](?=:)/, (drive) => drive.toLowerCase()).replace(/[\\/]+/g, '/');
+}

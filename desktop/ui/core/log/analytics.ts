@@ -1,0 +1,5 @@
+/** The usage statistics, as far as the core takes part in them. The program's telemetry provides it. */
+export abstract class Analytics {
+  /** Records an event; nothing leaves the machine while the user has opted out. */
+  abstract capture(event: string, properties?: Record<string, string | number | boolean>): void;
+}

@@ -1,0 +1,34 @@
+import { manifest } from '../../../app/shared/manifest.ts';
+import { joinPath, normalizePath } from '../files/paths.ts';
+import { host } from '../system/host.ts';
+
+/** The folder of the program's own files. */
+export function getAppData(): string {
+  const { env, appData } = host().boot;
+  return env['ORVIK_TEST_PREFS_DIR'] ?? joinPath(appData, manifest.productName);
+}
+
+const belowHome: Record<string, string> = {
+  home: '',
+  documents: 'Documents',
+  desktop: 'Desktop',
+  downloads: 'Downloads',
+};
+
+/** A folder that the system names: "home", "documents", "pictures" … Network folders give way to the home folder's own. */
+export function getPath(name: string): string {
+  const { home, specialFolders } = host().boot;
+  const folder = specialFolders[name] ?? '';
+  if (!folder.startsWith('\\\\')) return normalizePath(folder);
+  return name in belowHome ? joinPath(home, belowHome[name]!) : '';
+}
+
+const resourceSuffix: Record<string, string> = { darwin: '.macos', linux: '.linux', win32: '.win' };
+
+/** The folder of the resources that ship with the program, those of one system when it is named. */
+export function getExtraResourcePath(platform?: string): string {
+  const { packaged, resourcesPath, cwd } = host().boot;
+  const suffix = platform ? resourceSuffix[platform] : '';
+  if (suffix === undefined) throw new Error('Unknown operating system');
+  return joinPath(packaged ? resourcesPath : cwd, `extra${suffix}`);
+}
