@@ -1,0 +1,82 @@
+/** Every failure that the client has a text or a reaction of its own for; `refused` shows the message as it is. */
+const kinds = {
+  refused: ['xq', 0],
+  invalidArguments: ['invocation', 0],
+  noWorkspace: ['invocation', 4],
+  sessionExpired: ['auth', 0],
+  notSignedIn: ['auth', 1],
+  userUnknown: ['auth', 2],
+  wrongPassword: ['auth', 3],
+  passwordNeverSet: ['auth', 4],
+  passwordExpired: ['auth', 5],
+  passwordTooShort: ['auth', 6],
+  signOnRefused: ['auth', 9],
+  noConnection: ['connection', 0],
+  clientElsewhere: ['connection', 2],
+  noClientHere: ['connection', 3],
+  untrustedServer: ['connection', 4],
+  changedServer: ['connection', 5],
+  serverNotUnicode: ['connection', 6],
+  clientUnknown: ['connection', 8],
+  charsetMissing: ['connection', 10],
+  fileUnknown: ['files', 1],
+  fileNotOnDisk: ['files', 6],
+  syncBlockedByOpenFile: ['sync', 0],
+  syncBlockedByResolve: ['sync', 1],
+  syncNeedsLocalResolve: ['sync', 2],
+  submitLocked: ['submit', 1],
+  submitNeedsResolve: ['submit', 2],
+  submitMergesPending: ['submit', 3],
+  nothingToSubmit: ['submit', 4],
+  changelistUnknown: ['changelists', 0],
+  changelistOfOtherClient: ['changelists', 1],
+  changelistNotEmpty: ['changelists', 2],
+  alreadyShelved: ['changelists', 6],
+  streamUnknown: ['streams', 0],
+  outsideClientView: ['clients', 2],
+  versionUnknown: ['versions', 0],
+  uncommittedChanges: ['versions', 1],
+  noVersions: ['versions', 2],
+  /** A fault of this program; the client shows its message. */
+  internal: ['internal', 4],
+} as const satisfies Record<string, readonly [category: string, code: number]>;
+
+export type FailureKind = keyof typeof kinds;
+
+/** Something that the user or the caller can understand and act on. Anything else that is thrown is a fault of ours. */
+export class Failure extends Error {
+  readonly category: string;
+  readonly code: number;
+  readonly payload: object | undefined;
+
+  constructor(kind: FailureKind, message: string, payload?: object) {
+    super(message);
+    [this.category, this.code] = kinds[kind];
+    this.payload = payload;
+  }
+}
+
+/** What the system says when it refuses something, in words. */
+const systemReasons: Record<string, string> = {
+  ENOSPC: 'The disk is full',
+  EDQUOT: 'The disk space allowed to you is used up',
+  EROFS: 'The disk can only be read',
+  EACCES: 'Permission denied',
+  EPERM: 'Permission denied',
+  ENOTDIR: 'This is no folder',
+  EISDIR: 'This is a folder',
+  ENAMETOOLONG: 'The name is too long',
+  EMFILE: 'Too many files are open',
+};
+
+/** The failure for whatever was thrown. */
+export function failureOf(thrown: unknown): Failure {
+  if (thrown instanceof Failure) return thrown;
+  if (!(thrown instanceof Error)) return new Failure('internal', String(thrown));
+  const { code = '', path } = thrown as NodeJS.ErrnoException;
+  const reason = systemReasons[code];
+  if (reason) return new Failure('refused', path ? `${reason}: ${path}` : `${reason}.`);
+  const failure = new Failure('internal', thrown.message);
+  failure.stack = thrown.stack;
+  return failure;
+}

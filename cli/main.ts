@@ -1,0 +1,64 @@
+import { readSync } from 'node:fs';
+import { generalCommands } from './commands/general.ts';
+import { storeCommands } from './commands/store.ts';
+import { Failure, failureOf } from './failure.ts';
+import { findCommand, helpText, parse, type Command } from './grammar.ts';
+import { answer, answerFailure, report, write } from './reply.ts';
+
+const commands: readonly Command[] = [...generalCommands, ...storeCommands];
+
+/** The argument list: a JSON list on standard input after "--stdin", else the command line itself. */
+function readArguments(): string[] {
+  const args = process.argv.slice(2);
+  if (args.length !== 1 || args[0] !== '--stdin') return args;
+  try {
+    const list: unknown = JSON.parse(readInput());
+    if (Array.isArray(list) && list.every((each) => typeof each === 'string')) return list;
+  } catch {
+    // It is refused below like any other input that is no list.
+  }
+  throw new Failure('invalidArguments', 'Standard input must hold one JSON list of texts.');
+}
+
+function readInput(): string {
+  const parts: Buffer[] = [];
+  for (;;) {
+    const part = Buffer.allocUnsafe(65536);
+    const length = readSync(0, part);
+    if (!length) return Buffer.concat(parts).toString();
+    parts.push(part.subarray(0, length));
+  }
+}
+
+/** The format asked for by a list that can't be understood, so that its sender understands the answer. */
+function formatOf(args: readonly string[]): string {
+  const at = args.findIndex((each) => each.startsWith('--format'));
+  return at < 0 ? 'text' : (args[at]!.split('=')[1] ?? args[at + 1] ?? 'text');
+}
+
+async function run(): Promise<void> {
+  let format = 'text';
+  let streams = false;
+  try {
+    const args = readArguments();
+    format = formatOf(args);
+    if (!args.length || args[0] === 'help' || args[0] === '--help') return write(helpText(commands, args.slice(1)));
+    const command = findCommand(commands, args);
+    if (!command) {
+      const words = args.filter((each) => !each.startsWith('-'));
+      if (args.includes('--help')) return write(helpText(commands, words));
+      throw new Failure('invalidArguments', `There is no command "${words.slice(0, 2).join(' ')}". See: orvik help`);
+    }
+    streams = command.streams;
+    const parsed = parse(command, args);
+    format = parsed.format;
+    if (parsed.help) return write(helpText(commands, command.words.split(' ')));
+    const quiet = !(streams && format === 'json');
+    await answer(format, await command.run(parsed.input as never, quiet ? () => {} : report));
+  } catch (error) {
+    process.exitCode = 1;
+    await answerFailure(format, streams, failureOf(error));
+  }
+}
+
+await run();

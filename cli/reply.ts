@@ -1,0 +1,95 @@
+import { writeSync } from 'node:fs';
+import type { Failure } from './failure.ts';
+
+interface Message {
+  serializeBinary(): Uint8Array;
+  toObject(): object;
+}
+
+/** What a command answers: a record of the wire schema, a text, or a plain body for those who ask for JSON. */
+export type Reply = Message | string | { body: object };
+
+/** Tells of a long run, while it runs, to those who asked for a stream of lines. */
+export type Report = (step: { currentFile: string; progress?: number } | { label: string }) => void;
+
+/** The version of the wire schema that framed replies carry. */
+const schemaVersion = 1;
+
+/** Writes the whole text, however slowly the other end reads. */
+export function write(data: string | Uint8Array): void {
+  let rest = typeof data === 'string' ? Buffer.from(data) : data;
+  while (rest.length) {
+    try {
+      rest = rest.subarray(writeSync(1, rest));
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      if (code === 'EPIPE') return;
+      if (code !== 'EAGAIN') throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 2);
+    }
+  }
+}
+
+async function frame(exitcode: number, type: string, message: Message): Promise<void> {
+  const { ProtoHeader } = await import('../desktop/ui/schema/index.ts');
+  const header = new ProtoHeader();
+  header.setExitcode(exitcode);
+  header.setName(message.constructor.name);
+  header.setSchemaversion(schemaVersion);
+  header.setType(type);
+  const parts = [header.serializeBinary(), message.serializeBinary()].flatMap((part) => {
+    const length = Buffer.alloc(4);
+    length.writeUInt32LE(part.length);
+    return [length, part];
+  });
+  write(Buffer.concat(parts));
+}
+
+function line(type: 'progress' | 'response' | 'error', name: string, body: object): void {
+  write(`${JSON.stringify({ header: { type, name }, body })}\n`);
+}
+
+export const report: Report = (step) =>
+  line('progress', 'label' in step ? 'repo.GenericProgress' : 'repo.FileTransfer', step);
+
+export async function answer(format: string, reply: Reply): Promise<void> {
+  if (typeof reply === 'string') write(reply);
+  else if ('body' in reply) {
+    if (format === 'json') line('response', 'repo.Reply', reply.body);
+    else write(outline(reply.body));
+  } else if (format === 'proto') await frame(0, 'response', reply);
+  else if (format === 'json') line('response', reply.constructor.name, reply.toObject());
+  else write(outline(reply.toObject()));
+}
+
+export async function answerFailure(format: string, streams: boolean, failure: Failure): Promise<void> {
+  const { category, code, message, payload } = failure;
+  const trace = category === 'internal' ? (failure.stack ?? '') : '';
+  if (format === 'proto') {
+    const { ProtoOrvikErrorSchema } = await import('../desktop/ui/schema/index.ts');
+    const body = new ProtoOrvikErrorSchema();
+    body.setCategory(category);
+    body.setCode(code);
+    body.setMessage(message);
+    body.setJsonpayload(payload ? JSON.stringify(payload) : '');
+    body.setTrace(trace);
+    await frame(1, 'error', body);
+  } else if (format === 'json' && streams) {
+    line('error', 'repo.Error', { category, code, message, shortDesc: '', trace, payload: payload ?? {} });
+  } else write(`${message}\n`);
+}
+
+/** A record as indented lines for a terminal; what is empty is left out. */
+function outline(value: object, indent = ''): string {
+  const lines: string[] = [];
+  for (const [key, entry] of Object.entries(value)) {
+    const name = Array.isArray(value) ? '-' : `${key.replace(/(List|Map)$/, '')}:`;
+    if (entry === '' || entry === undefined || entry === 0 || entry === false) continue;
+    if (typeof entry !== 'object') lines.push(`${indent}${name} ${entry}\n`);
+    else {
+      const inner = outline(entry, `${indent}  `);
+      if (inner) lines.push(name === '-' ? `${indent}- ${inner.trimStart()}` : `${indent}${name}\n${inner}`);
+    }
+  }
+  return lines.join('');
+}
