@@ -1,0 +1,48 @@
+import { loadJsonFile, pathExists, renamePathSync, saveJsonFile } from './file-system.ts';
+
+/**
+ * A list in a small JSON file that several windows change. Every change starts from what the file holds at that moment,
+ * so no window undoes the work of another, and a file that can't be read is put aside before it is written anew.
+ */
+export class SharedListFile<T> {
+  private readonly path: string;
+  private readonly read: (parsed: unknown) => T[] | Promise<T[]>;
+  private readonly write: (items: T[]) => unknown;
+  private lastChange: Promise<unknown> = Promise.resolve();
+
+  /** `read` throws when it can't make sense of what the file holds. */
+  constructor(path: string, read: (parsed: unknown) => T[] | Promise<T[]>, write: (items: T[]) => unknown) {
+    this.path = path;
+    this.read = read;
+    this.write = write;
+  }
+
+  /** The list, or nothing when there is no file yet. */
+  async load(): Promise<T[] | undefined> {
+    return (await pathExists(this.path)) ? this.read(await loadJsonFile(this.path)) : undefined;
+  }
+
+  save(items: T[]): Promise<void> {
+    return saveJsonFile(this.path, this.write(items));
+  }
+
+  /**
+   * Hands `edit` the newest list, or `known` when the file is missing or damaged, and writes what it answers.
+   * Answering nothing leaves the file alone. Changes of one window run one after another.
+   */
+  change(known: () => T[], edit: (items: T[]) => T[] | undefined): Promise<void> {
+    const turn = this.lastChange.then(async () => {
+      let damaged = false;
+      const stored = await this.load().catch(() => {
+        damaged = true;
+        return undefined;
+      });
+      const items = edit(stored ?? known());
+      if (!items) return;
+      if (damaged) renamePathSync(this.path, `${this.path}.damaged`);
+      await this.save(items);
+    });
+    this.lastChange = turn.catch(() => undefined);
+    return turn;
+  }
+}
