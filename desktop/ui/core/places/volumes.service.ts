@@ -74,7 +74,9 @@ export class VolumesService {
   }
 
   getDropboxAccounts(): Map<string, string> {
-    return new Map(this.found.filter((folder) => folder.name !== GOOGLE_DRIVE_NAME).map(({ name, path }) => [name, path]));
+    return new Map(
+      this.found.filter((folder) => folder.name !== GOOGLE_DRIVE_NAME).map(({ name, path }) => [name, path]),
+    );
   }
 
   private async findCloudFolders(): Promise<void> {

@@ -13,7 +13,12 @@ const macDrives = {
     { _name: 'Work', mount_point: '/Volumes/Work', writable: 'yes', physical_drive: { protocol: 'USB' } },
     { _name: 'Macintosh HD', mount_point: '/', writable: 'no', physical_drive: { protocol: 'Apple Fabric' } },
     { _name: 'Data', mount_point: '/System/Volumes/Data', writable: 'yes' },
-    { _name: 'Installer', mount_point: '/Volumes/Installer', writable: 'no', physical_drive: { protocol: 'Disk Image' } },
+    {
+      _name: 'Installer',
+      mount_point: '/Volumes/Installer',
+      writable: 'no',
+      physical_drive: { protocol: 'Disk Image' },
+    },
     { _name: 'Scratch', mount_point: '/Volumes/Scratch', writable: 'yes', physical_drive: { protocol: 'Disk Image' } },
     { _name: 'EOS', mount_point: '/Volumes/EOS', writable: 'yes', physical_drive: { protocol: 'Secure Digital' } },
     { _name: 'Not mounted' },
