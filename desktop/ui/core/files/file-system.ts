@@ -1,5 +1,6 @@
 // The window's road to the disk. Failures keep the system's `code`, `path` and `syscall`.
 import type { FileStatus } from '../../../app/shared/bridge.ts';
+import { errorToMessage } from '../../backend/index.ts';
 import { host } from '../system/host.ts';
 import { basename, normalizePath } from './paths.ts';
 import { isProtectedPath } from './protected-paths.ts';
@@ -101,7 +102,7 @@ export function loadJsonFileSync<T = unknown>(path: string): T {
   try {
     return JSON.parse(text) as T;
   } catch (error) {
-    throw new Error(`failed to parse JSON file at "${path}": ${(error as Error).message}`, { cause: error });
+    throw new Error(`failed to parse JSON file at "${path}": ${errorToMessage(error)}`, { cause: error });
   }
 }
 
@@ -128,7 +129,7 @@ function toJson(path: string, value: unknown): string {
     if (text === undefined) throw new Error('there is nothing to write');
     return text;
   } catch (error) {
-    throw new Error(`failed to stringify data for JSON file at "${path}": ${(error as Error).message}`, {
+    throw new Error(`failed to stringify data for JSON file at "${path}": ${errorToMessage(error)}`, {
       cause: error,
     });
   }

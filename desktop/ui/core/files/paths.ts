@@ -3,10 +3,11 @@ import { host } from '../system/host.ts';
 import { type ParsedPath, type PathRules, posixRules, windowsRules } from './path-rules.ts';
 
 const onWindows = () => host().boot.platform === 'win32';
-const rules = (): PathRules => (onWindows() ? windowsRules : posixRules);
+/** The system's own rules, for paths that leave the program. */
+export const systemRules = (): PathRules => (onWindows() ? windowsRules : posixRules);
 
 /** The separator as this system writes it. */
-export const sep = (): string => rules().sep;
+export const sep = (): string => systemRules().sep;
 
 /** What a path in normal form never holds; spares most paths the full treatment. */
 const unusual = /\\|\/\/|(?:^|\/)\.\.?(?:\/|$)|\/$|^[A-Za-z]:(?!\/)/;
@@ -14,7 +15,7 @@ const unusual = /\\|\/\/|(?:^|\/)\.\.?(?:\/|$)|\/$|^[A-Za-z]:(?!\/)/;
 export function normalizePath(path: string): string {
   if (path === '.') return '';
   if (path === '' || !unusual.test(path)) return path;
-  const normal = rules().normalize(path).replaceAll('\\', '/');
+  const normal = systemRules().normalize(path).replaceAll('\\', '/');
   const isRoot = onWindows() ? normal.length <= 3 : normal === '/';
   return normal.endsWith('/') && !isRoot ? normal.slice(0, -1) : normal;
 }
@@ -26,24 +27,24 @@ export function toNativePath(path: string): string {
 export function joinPath(...pieces: string[]): string {
   const joined = pieces.filter(Boolean).join('/');
   if (joined && !unusual.test(joined)) return joined;
-  return normalizePath(rules().join(...pieces));
+  return normalizePath(systemRules().join(...pieces));
 }
 
 export function parentPath(path: string): string {
-  return normalizePath(rules().dirname(path));
+  return normalizePath(systemRules().dirname(path));
 }
 
 export function resolvePath(...pieces: string[]): string {
-  return normalizePath(rules().resolve(host().boot.cwd, ...pieces));
+  return normalizePath(systemRules().resolve(host().boot.cwd, ...pieces));
 }
 
 export function relativePath(from: string, to: string): string {
-  return normalizePath(rules().relative(host().boot.cwd, from, to));
+  return normalizePath(systemRules().relative(host().boot.cwd, from, to));
 }
 
 /** The extension with its dot, in lower case. */
 export function extnameLower(path: string): string {
-  return rules().extname(path).toLowerCase();
+  return systemRules().extname(path).toLowerCase();
 }
 
 /** The extension as the file-type tables know it: lower case, no dot. */
@@ -52,11 +53,11 @@ export function extensionOf(path: string): string {
 }
 
 export function parsePath(path: string): ParsedPath {
-  return rules().parse(path);
+  return systemRules().parse(path);
 }
 
 export function basename(path: string): string {
-  return rules().basename(path);
+  return systemRules().basename(path);
 }
 
 /** The form in which folders are compared and serve as keys. */

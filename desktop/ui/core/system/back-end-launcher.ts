@@ -1,0 +1,28 @@
+import { type Launcher, setLauncher } from '../../backend/index.ts';
+import { basename, extnameLower, joinPath, systemRules } from '../files/paths.ts';
+import { host } from './host.ts';
+
+/** The road by which this window runs the back end: through its host. */
+const launcher: Launcher = {
+  get platform() {
+    return host().boot.platform;
+  },
+  get searchPath() {
+    const { env } = host().boot;
+    return env['PATH'] ?? env['Path'] ?? '';
+  },
+  run: (command, args, limit, settings) => host().run(command, args, limit, settings),
+  start: (command, args, listener, settings) => host().start(command, args, listener, settings),
+  stat: (path) => host().call('stat', path),
+  readText: (path) => host().call('readText', path),
+  joinNative: (...parts) => systemRules().join(...parts),
+  resolveNative: (folder, path) => systemRules().resolve(host().boot.cwd, folder, path),
+  joinPath,
+  basename,
+  extnameLower,
+};
+
+/** Comes before the first command of the back end. */
+export function plugInBackEnd(): void {
+  setLauncher(launcher);
+}
