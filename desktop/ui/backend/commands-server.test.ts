@@ -56,15 +56,13 @@ const calls: Calls = [
   [
     () =>
       backend.cmdCreateClient({
-        ...{
-          name: 'c',
-          root: '/r',
-          stream: '//s/m',
-          template: 't',
-          createXQConfig: true,
-          clobber: true,
-          setroot: true,
-        },
+        name: 'c',
+        root: '/r',
+        stream: '//s/m',
+        template: 't',
+        createXQConfig: true,
+        clobber: true,
+        setroot: true,
         ...connection,
       }),
     `create client c /r --format proto --stream //s/m --template t --create-xqconfig --clobber --setroot ${CONN}`,
