@@ -1,0 +1,109 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Router } from '@angular/router';
+import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
+import { CommandBus } from '../commands/command-bus.ts';
+import { CommandId } from '../commands/command-id.ts';
+import { messagesSince } from '../log/user-message-log.ts';
+import { AddressBarStateService } from './address-bar-state.service.ts';
+import { BackwardsForwardsService } from './backwards-forwards.service.ts';
+import { DiskNavigationService } from './disk-navigation.service.ts';
+
+@Component({ template: '' })
+class Screen {}
+
+let node: NodeHost;
+let home: string;
+let navigation: DiskNavigationService;
+let history: BackwardsForwardsService;
+let router: Router;
+
+const place = () => [router.url, navigation.getCurrentNavigation().absPath.replace(home, '~')];
+const lastMessage = () => messagesSince(0).at(-1)?.text;
+
+beforeEach(() => {
+  node = installNodeHost();
+  home = node.boot.home;
+  for (const folder of ['ship/.orvik', 'ship/art', 'notes']) mkdirSync(`${home}/${folder}`, { recursive: true });
+  TestBed.configureTestingModule({ providers: [provideRouter([{ path: '**', component: Screen }])] });
+  navigation = TestBed.inject(DiskNavigationService);
+  history = TestBed.inject(BackwardsForwardsService);
+  router = TestBed.inject(Router);
+});
+
+it('starts at home, announces each move and tells the host which workspace shows', async () => {
+  const seen: string[] = [];
+  navigation.onNavigateDir$.subscribe(({ absPath }) => seen.push(absPath.replace(home, '~')));
+  await navigation.openDirUIFlow(`${home}/ship/art`);
+  expect(seen.at(-1)).toBe('~/ship/art');
+  expect(navigation.getStateSnapshot()).toEqual({
+    absPath: `${home}/ship/art`,
+    isInWorkspace: true,
+    workspacePath: `${home}/ship`,
+    workspaceRelPath: 'art',
+    activeView: 'localVersions',
+  });
+  expect(node.sent.at(-1)).toEqual(['window-workspace', `${home}/ship`]);
+  await router.navigateByUrl('/settings');
+  navigation.reportWorkspace();
+  expect(node.sent.at(-1)).toEqual(['window-workspace', '']);
+});
+
+it('refuses a place that does not exist, except inside a workspace', async () => {
+  await navigation.openDirUIFlow(`${home}/ship/lost`);
+  expect(place()).toEqual(['/workspace', '~/ship/lost']);
+  for (const address of [`${home}/lost`, 'ship', '']) {
+    await navigation.openDirUIFlow(address);
+    expect(lastMessage()).toBe(`${address} is not a directory that exists on disk.`);
+  }
+  expect(place()).toEqual(['/workspace', '~/ship/lost']);
+  expect(history.depth()).toBe(1);
+});
+
+it('takes a change of screen and folder back and forth in one step', async () => {
+  await router.navigateByUrl('/settings');
+  TestBed.inject(AddressBarStateService).setAddressBarLabel('Preferences');
+  await navigation.openDirUIFlow(`${home}/notes`);
+  expect(TestBed.inject(AddressBarStateService).getCurrentLabel()).toBe('');
+  expect(place()).toEqual(['/workspace', '~/notes']);
+  await history.goBackward();
+  expect(place()).toEqual(['/settings', '~']);
+  await history.goForward();
+  expect(place()).toEqual(['/workspace', '~/notes']);
+  expect(history.depth()).toBe(1);
+});
+
+it('leaves no way back to an address that asks for a folder, which would lead forward again', async () => {
+  await router.navigateByUrl(`/workspace?cwd=${home}/notes&forceReload=1`);
+  await navigation.openDirUIFlow(`${home}/notes`);
+  await history.goBackward();
+  expect(place()).toEqual(['/workspace', '~']);
+});
+
+it('moves up, also with a way back, and stays where it is at the root and on a failure', async () => {
+  await navigation.navigateToDir(`${home}/notes`);
+  expect((await navigation.navigateUp()).absPath).toBe(home);
+  expect(history.depth()).toBe(2);
+  await navigation.navigateToDir('/', true);
+  expect((await navigation.navigateUp()).absPath).toBe('/');
+  expect(history.depth()).toBe(2);
+  mkdirSync(`${home}/a/b`, { recursive: true });
+  await navigation.navigateToDir(`${home}/a/b`, true);
+  rmSync(`${home}/a`, { recursive: true });
+  expect((await navigation.navigateUp()).absPath).toBe(`${home}/a/b`);
+  expect(lastMessage()).toBe(`${home}/a is not a directory that exists on disk.`);
+});
+
+it('switches a feature that is typed as a place', async () => {
+  await navigation.navigateToDirUIFlow('$terminal off');
+  expect(lastMessage()).toBe('$terminal is now off.');
+  expect(history.depth()).toBe(0);
+});
+
+it('opens a place by command, and leaves a failure to the messages', async () => {
+  const bus = new CommandBus();
+  navigation.registerCommands(bus);
+  expect(await bus.dispatch(CommandId.NavigationOpenDir, { path: '/lost/and/found' })).toBe(true);
+  expect(lastMessage()).toBe('/lost/and/found is not a directory that exists on disk.');
+});

@@ -1,0 +1,54 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { host } from '../system/host.ts';
+import { installNodeHost } from '../../testing/node-host.ts';
+import { findOrvik, sanitizeAddress } from './disk-navigation.ts';
+
+it.each([
+  ['downLoads', '/home/mira/Downloads'],
+  ['/data/Desktop/', '/data/Desktop'],
+  ['"/data/my art"', '/data/my art'],
+  ['file:///data/my%20art%231', '/data/my art#1'],
+  ['file://localhost/data/50%', '/data/50%'],
+])('reads the address %s as %s', (address, path) => {
+  installNodeHost({ boot: { platform: 'linux', home: '/home/mira' } });
+  expect(sanitizeAddress(address)).toBe(path);
+});
+
+it.each([
+  ['documents', 'C:/Users/mira/Documents'],
+  ['d:', 'd:/'],
+  ['D:\\\\work\\\\art', 'D:/work/art'],
+  ['\\\\forge\\art', '//forge/art'],
+  ['\\\\\\\\forge\\\\art', '//forge/art'],
+  ['file:///D:/my%20art', 'D:/my art'],
+  ['file://forge/art/new', '//forge/art/new'],
+])('on Windows reads the address %s as %s', (address, path) => {
+  installNodeHost({ boot: { platform: 'win32', home: 'C:\\Users\\mira' } });
+  expect(sanitizeAddress(address)).toBe(path);
+});
+
+it('finds the nearest folder above a path that holds a store', async () => {
+  installNodeHost();
+  const { home, cwd } = host().boot;
+  mkdirSync(`${home}/ship/.orvik`, { recursive: true });
+  mkdirSync(`${home}/ship/art/sails`, { recursive: true });
+  mkdirSync(`${home}/notes`);
+  writeFileSync(`${home}/notes/.orvik`, 'a file of that name is no store');
+  mkdirSync(`${cwd}/.orvik`);
+
+  const ship = { isInWorkspace: true, workspacePath: `${home}/ship` };
+  expect(await findOrvik(`${home}/ship/art/sails`)).toEqual({
+    ...ship,
+    absPath: `${home}/ship/art/sails`,
+    workspaceRelPath: 'art/sails',
+  });
+  expect(await findOrvik(`${home}/ship`)).toMatchObject({ ...ship, workspaceRelPath: '.' });
+  expect(await findOrvik(`${home}/ship/gone`)).toMatchObject({ ...ship, workspaceRelPath: 'gone' });
+  expect(await findOrvik(`${home}/notes`)).toMatchObject({ workspacePath: cwd, workspaceRelPath: 'home/notes' });
+  expect(await findOrvik('notes')).toEqual({
+    absPath: 'notes',
+    isInWorkspace: false,
+    workspacePath: '',
+    workspaceRelPath: '',
+  });
+});

@@ -1,0 +1,78 @@
+import { host } from '../system/host.ts';
+import { isDirectoryPath } from '../files/file-system.ts';
+import { joinPath, normalizePath, parentPath, relativePath, resolvePath } from '../files/paths.ts';
+
+/** A folder of the disk, and the workspace that it belongs to. */
+export interface DiskNavigation {
+  /** In normal form. */
+  readonly absPath: string;
+  readonly isInWorkspace: boolean;
+  /** The workspace's root, or the empty text. */
+  readonly workspacePath: string;
+  /** From the root to the folder; "." at the root, empty outside a workspace. */
+  readonly workspaceRelPath: string;
+}
+
+export function emptyNavigation(): DiskNavigation {
+  return { absPath: '', isInWorkspace: false, workspacePath: '', workspaceRelPath: '' };
+}
+
+/** Tells a repeated announcement of the same place from a move. */
+export function sameNavigation(a: DiskNavigation, b: DiskNavigation): boolean {
+  return (
+    a.absPath === b.absPath &&
+    a.isInWorkspace === b.isInWorkspace &&
+    a.workspacePath === b.workspacePath &&
+    a.workspaceRelPath === b.workspaceRelPath
+  );
+}
+
+/** The path behind a "file:" address, as browsers and file managers copy it. */
+function fromFileAddress(address: string): string {
+  const match = /^file:\/\/([^/\\]*)(.*)$/is.exec(address);
+  if (!match) return address;
+  const [, server, rest] = match as unknown as [string, string, string];
+  let path = rest;
+  try {
+    path = decodeURIComponent(rest);
+  } catch {
+    // A "%" that escapes nothing: the address was put together by hand and is meant as it stands.
+  }
+  if (host().boot.platform !== 'win32') return path;
+  return server && server !== 'localhost' ? `//${server}${path}` : path.replace(/^\/(?=[a-z]:)/i, '');
+}
+
+/** Backslashes doubled by a program that quoted the path are made single; the two before a server's name stay. */
+function singleBackslashes(path: string): string {
+  const isShare = /^\\\\[^\\]/.test(path);
+  return (isShare ? '\\' : '') + path.replaceAll('\\\\', '\\');
+}
+
+/** What a person typed or pasted, as a path in normal form. */
+export function sanitizeAddress(text: string): string {
+  const known = ['Desktop', 'Documents', 'Downloads'].find((name) => name.toLowerCase() === text.toLowerCase());
+  if (known) return joinPath(host().boot.home.replaceAll('\\', '/'), known);
+  let path = fromFileAddress(text.replace(/^"/, '').replace(/"$/, ''));
+  if (host().boot.platform === 'win32') path = singleBackslashes(path).replace(/^[a-z]:$/i, '$&\\');
+  return normalizePath(path);
+}
+
+/** Finds the workspace of a path, which need not exist itself: the nearest folder that holds a folder ".orvik". */
+export async function findOrvik(path: string): Promise<DiskNavigation> {
+  const folders: string[] = [];
+  // A relative path has no place on the disk, and so no workspace.
+  let folder = path && resolvePath(path) === path ? path : '';
+  while (folder && folder !== folders.at(-1)) {
+    folders.push(folder);
+    folder = parentPath(folder);
+  }
+  const hasStore = await Promise.all(folders.map((each) => isDirectoryPath(joinPath(each, '.orvik'))));
+  const root = folders[hasStore.indexOf(true)];
+  if (root === undefined) return { ...emptyNavigation(), absPath: path };
+  return {
+    absPath: path,
+    isInWorkspace: true,
+    workspacePath: root,
+    workspaceRelPath: relativePath(root, path) || '.',
+  };
+}
