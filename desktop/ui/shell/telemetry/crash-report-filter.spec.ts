@@ -12,7 +12,10 @@ it.each([
   ['Cannot open the file\n/home/u/cat.png', 'Cannot open the file'],
   ['Cannot open /home/u/cat.png\n%2Fhome%2Fu', 'Cannot open /home/u/cat.png'],
   ['Cannot open /home/u/cat.png\nat line 3', '********.png\nat line 3'],
-  ['file:///opt/orvik/index.html#/workspace?cwd=%2Fhome%2Fu%2Fart', 'file:///opt/orvik/index.html#/workspace?cwd=********'],
+  [
+    'file:///opt/orvik/index.html#/workspace?cwd=%2Fhome%2Fu%2Fart',
+    'file:///opt/orvik/index.html#/workspace?cwd=********',
+  ],
   ['index.html#/workspace?cwd=%2Fhome%2Fu.b%2Fcat.png', 'index.html#/workspace?cwd=********.png'],
   ['index.html#/workspace?cwd=/home/u', 'index.html#/workspace?cwd=********'],
   ['index.html#/workspace?cwd=art', 'index.html#/workspace?cwd=********'],
@@ -30,7 +33,10 @@ const report = (more: Partial<CrashReportEvent> = {}): CrashReportEvent => ({
 });
 const error = (value: string) => report({ exception: { values: [{ type: 'Error', value }] } });
 const measured = (flag: unknown) =>
-  report({ type: 'transaction', spans: [{ name: 'open', start: 0, end: 9, data: { [expectedBlockingDialog]: flag } }] });
+  report({
+    type: 'transaction',
+    spans: [{ name: 'open', start: 0, end: 9, data: { [expectedBlockingDialog]: flag } }],
+  });
 
 it.each([
   { what: 'an error', event: error('x'), facts: sharing, passes: true },
@@ -70,7 +76,9 @@ it('sends an error without paths, trail and e-mail address, but with its call st
   loop['self'] = loop;
   const event = report({
     message: 'Lost /home/u/a.png',
-    exception: { values: [{ type: 'Error', value: 'Lost /home/u/a.png', stacktrace: { text: 'at x (/opt/orvik/main.js)' } }] },
+    exception: {
+      values: [{ type: 'Error', value: 'Lost /home/u/a.png', stacktrace: { text: 'at x (/opt/orvik/main.js)' } }],
+    },
     breadcrumbs: [{ message: 'opened /home/u' }],
     user: { id: '7', email: 'mira@example.org' },
     deep: [{ more: loop }],
