@@ -1,4 +1,4 @@
-interface Span {
+export interface Span {
   name: string;
   /** Milliseconds since the epoch. */
   start: number;
@@ -17,7 +17,7 @@ export interface CrashReportEvent {
   contexts?: { trace?: { data: Record<string, unknown> } };
   spans?: Span[];
   breadcrumbs?: unknown[];
-  user?: { id?: string; email?: string };
+  user?: { id?: string; name?: string; email?: string };
   tags?: Record<string, string>;
   [more: string]: unknown;
 }

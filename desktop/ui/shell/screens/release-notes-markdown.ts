@@ -1,0 +1,21 @@
+import MarkdownIt from 'markdown-it';
+import anchor from 'markdown-it-anchor';
+import attributes from 'markdown-it-attrs';
+import { full as emoji } from 'markdown-it-emoji';
+import { html5Media } from 'markdown-it-html5-media';
+import linkAttributes from 'markdown-it-link-attributes';
+
+const renderer = new MarkdownIt('default', { html: true, linkify: false, typographer: false })
+  .use(anchor)
+  .use(emoji)
+  .use(attributes)
+  .use(html5Media, {
+    videoAttrs: 'autoplay playsinline loop muted class="html5-video-player"',
+    audioAttrs: 'controls class="html5-audio-player"',
+  })
+  .use(linkAttributes, { attrs: { target: '_blank', rel: 'noopener' } });
+
+/** The notes as HTML. They ship with the program, so the HTML in them passes through as it stands. */
+export function renderReleaseNotes(markdown: string): string {
+  return renderer.render(markdown);
+}
