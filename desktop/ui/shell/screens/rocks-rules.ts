@@ -103,8 +103,7 @@ export class RocksGame {
 
   splitRock({ x, y, size }: Drifter): void {
     if (size <= smallestSplit) return;
-    for (let piece = 0; piece < 2; piece++)
-      this.rocks.push({ x, y, dx: speed(150), dy: speed(150), size: size / 2 });
+    for (let piece = 0; piece < 2; piece++) this.rocks.push({ x, y, dx: speed(150), dy: speed(150), size: size / 2 });
   }
 
   handleShipCollision(): void {
