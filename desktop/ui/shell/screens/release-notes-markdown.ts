@@ -1,4 +1,4 @@
-import MarkdownIt from 'markdown-it';
+import MarkdownIt, { type PluginSimple } from 'markdown-it';
 import anchor from 'markdown-it-anchor';
 import attributes from 'markdown-it-attrs';
 import { full as emoji } from 'markdown-it-emoji';
@@ -8,7 +8,8 @@ import linkAttributes from 'markdown-it-link-attributes';
 const renderer = new MarkdownIt('default', { html: true, linkify: false, typographer: false })
   .use(anchor)
   .use(emoji)
-  .use(attributes)
+  // Typed against the package's other module form, which differs in name only.
+  .use(attributes as unknown as PluginSimple)
   .use(html5Media, {
     videoAttrs: 'autoplay playsinline loop muted class="html5-video-player"',
     audioAttrs: 'controls class="html5-audio-player"',
