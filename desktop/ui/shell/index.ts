@@ -1,1 +1,6 @@
-export {};
+export {
+  openGenericModal,
+  type GenericModalAction,
+  type GenericModalData,
+  type GenericModalResult,
+} from './dialogs/generic-modal.ts';

@@ -113,3 +113,13 @@ it('does not choose an empty folder by opening it', () => {
   tree.load([], node('art'));
   expect(state()['art']).toBe(' ');
 });
+
+it('changes nothing of the first choice when the workspace could not be listed', () => {
+  const tree = new IncludeTree({ activePathspecsGlob: ['art/**'], activePathspecsOne: ['notes.txt'] });
+  tree.load([]);
+  tree.rootIsUnknown = true;
+  expect(tree.pathspecsOne()).toEqual(['art', 'notes.txt']);
+  expect(tree.pathspecsGlob()).toEqual(['art/**', 'notes.txt']);
+  tree.clear();
+  expect(tree.pathspecsOne()).toEqual(['.']);
+});

@@ -43,6 +43,8 @@ function newNode(name: string, isDir: boolean, parent?: IncludeTreeNode): Includ
 /** The tree of a workspace, loaded one folder at a time, with a check state for each entry. */
 export class IncludeTree {
   tree: IncludeTreeNode[] = [];
+  /** The workspace could not be listed: then accepting changes nothing of what was chosen before. */
+  rootIsUnknown = false;
   private selectAll: boolean;
   /** The paths that start selected, as they were given. */
   private chosen: string[];
@@ -120,13 +122,14 @@ export class IncludeTree {
 
   /** The chosen paths; the one path "." stands for the whole workspace. */
   pathspecsOne(): string[] {
+    if (this.rootIsUnknown && this.chosen.length) return [...new Set(this.chosen.map(withoutGlob))];
     if (this.tree.every((node) => node.checked)) return ['.'];
     return [...new Set(this.pathspecsGlob().map(withoutGlob))];
   }
 
   /** The chosen paths, each folder with all that lies below it. */
   pathspecsGlob(): string[] {
-    return this.collect(this.tree);
+    return this.rootIsUnknown ? this.chosen : this.collect(this.tree);
   }
 
   private collect(nodes: readonly IncludeTreeNode[]): string[] {
