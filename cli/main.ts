@@ -1,11 +1,8 @@
 import { readSync } from 'node:fs';
-import { generalCommands } from './commands/general.ts';
-import { storeCommands } from './commands/store.ts';
+import { commands } from './commands/index.ts';
 import { Failure, failureOf } from './failure.ts';
-import { findCommand, helpText, parse, type Command } from './grammar.ts';
+import { findCommand, helpText, parse } from './grammar.ts';
 import { answer, answerFailure, report, write } from './reply.ts';
-
-const commands: readonly Command[] = [...generalCommands, ...storeCommands];
 
 /** The argument list: a JSON list on standard input after "--stdin", else the command line itself. */
 function readArguments(): string[] {

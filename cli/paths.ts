@@ -1,5 +1,6 @@
+import { existsSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { Failure } from './failure.ts';
 
 /** A folder as it was given, "~" included, as an absolute path. */
@@ -14,10 +15,22 @@ export function absolute(folder: string): string {
 export function inside(root: string, path: string): string {
   const full = isAbsolute(path) ? resolve(path) : resolve(root, path);
   const found = relative(root, full);
-  if (isAbsolute(found) || found === '..' || found.startsWith(`..${sep}`))
-    throw new Failure('refused', `"${path}" lies outside the workspace.`);
+  if (leadsOut(found)) throw new Failure('refused', `"${path}" lies outside the workspace.`);
   const inner = sep === '/' ? found : found.split(sep).join('/');
   if (inner === '.orvik' || inner.startsWith('.orvik/'))
     throw new Failure('refused', `"${path}" belongs to the store of the workspace.`);
   return inner;
+}
+
+/** Whether a folder is the root or lies below it, whatever links lead to either. */
+export function isWithin(root: string, folder: string): boolean {
+  return !leadsOut(relative(realPath(root), realPath(folder)));
+}
+
+const leadsOut = (way: string): boolean => isAbsolute(way) || way === '..' || way.startsWith(`..${sep}`);
+
+/** The path without links, as far as it exists. */
+function realPath(path: string): string {
+  if (existsSync(path) || path === dirname(path)) return realpathSync.native(path);
+  return join(realPath(dirname(path)), basename(path));
 }

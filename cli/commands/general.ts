@@ -1,14 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { command } from '../grammar.ts';
+import { version } from '../version.ts';
 
 export const generalCommands = [
   command({
     words: '--version',
     help: 'Shows the version of this program.',
-    run() {
-      const about = readFileSync(new URL('../../package.json', import.meta.url), 'utf8');
-      return `${(JSON.parse(about) as { version: string }).version}\n`;
-    },
+    run: () => `${version()}\n`,
   }),
   command({
     words: 'describe releasenotes',

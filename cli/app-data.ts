@@ -1,0 +1,23 @@
+import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+/** The folder in which programs keep the data of this user. */
+export function applicationData(): string {
+  if (process.platform === 'win32') return process.env['APPDATA'] || join(homedir(), 'AppData', 'Roaming');
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
+  return process.env['XDG_CONFIG_HOME'] || join(homedir(), '.config');
+}
+
+/** The character set that the user has chosen for a server in the desktop client, or an empty text. */
+export function chosenCharset(port: string): string {
+  const client = process.env['ORVIK_TEST_PREFS_DIR'] ?? join(applicationData(), 'Ravelint Orvik');
+  try {
+    const entries = JSON.parse(readFileSync(join(client, 'Profiles', 'Default', 'xqcharsets.json'), 'utf8')) as unknown;
+    if (!Array.isArray(entries)) return '';
+    const entry = entries.find((one) => one?.xqport === port);
+    return typeof entry?.xqcharset === 'string' ? entry.xqcharset : '';
+  } catch {
+    return ''; // nothing chosen yet, or the client is writing the file right now
+  }
+}

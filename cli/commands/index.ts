@@ -1,0 +1,14 @@
+import type { Command } from '../grammar.ts';
+import { changesCommands } from './changes.ts';
+import { generalCommands } from './general.ts';
+import { serverCommands } from './server.ts';
+import { sessionCommands } from './session.ts';
+import { storeCommands } from './store.ts';
+
+export const commands: readonly Command[] = [
+  ...generalCommands,
+  ...storeCommands,
+  ...sessionCommands,
+  ...serverCommands,
+  ...changesCommands,
+];

@@ -1,0 +1,81 @@
+import { command, connection } from '../grammar.ts';
+
+const session = () => import('../server/replies/session.ts');
+const settings = () => import('../server/replies/settings.ts');
+
+const passwordOption = {
+  value: 'VARIABLE',
+  help: 'The environment variable that holds the password. It never stands on the command line.',
+} as const;
+
+export const sessionCommands = [
+  command({
+    words: 'login',
+    help: 'Signs in to a server. The first sign-in to an address on this machine makes the server.',
+    options: {
+      'password-env': passwordOption,
+      'set-env': { help: 'Makes this server and user the default of every folder that names none.' },
+      ...connection,
+    },
+    run: async (input) => (await session()).login(input),
+  }),
+  command({
+    words: 'logout',
+    help: 'Signs out of a server.',
+    options: connection,
+    run: async (input) => (await session()).logout(input),
+  }),
+  command({
+    words: 'update password',
+    help: 'Changes the password on a server. All sessions of the user end.',
+    options: {
+      'password-env': passwordOption,
+      'new-password-env': { value: 'VARIABLE', help: 'The environment variable that holds the new password.' },
+      ...connection,
+    },
+    run: async (input) => (await session()).updatePassword(input),
+  }),
+  command({
+    words: 'describe ticket',
+    help: 'Tells who is signed in to a server, and until when.',
+    options: connection,
+    run: async (input) => (await session()).describeTicket(input),
+  }),
+  command({
+    words: 'list tickets',
+    help: 'Lists the servers and users that you are signed in with.',
+    run: async () => (await session()).listTickets(),
+  }),
+  command({
+    words: 'trust',
+    help: 'Trusts the identity of a server that is reached through "ssl:".',
+    options: { force: { help: 'Trusts the server even though its identity has changed.' }, ...connection },
+    run: async (input) => (await session()).trust(input),
+  }),
+  command({
+    words: 'ping',
+    help: 'Asks whether the server answers.',
+    options: connection,
+    run: async (input) => (await session()).ping(input),
+  }),
+  command({
+    words: 'describe config',
+    help: 'Shows the server settings in effect for a folder, and where they come from.',
+    run: async (input) => (await settings()).describeConfig(input),
+  }),
+  command({
+    words: 'create xqconfig',
+    help: 'Writes the given server settings into the settings file of a folder.',
+    options: {
+      preview: { help: 'Writes nothing, and shows what would stand there.' },
+      purge: { help: 'Leaves out what the file held before.' },
+      ...connection,
+    },
+    run: async (input) => (await settings()).createConfig(input),
+  }),
+  command({
+    words: 'list xqservers',
+    help: 'Lists the servers that you have worked with.',
+    run: async () => (await settings()).listServers(),
+  }),
+];

@@ -1,0 +1,36 @@
+import { Failure } from '../failure.ts';
+import type { Server } from './db.ts';
+import { findStream } from './streams.ts';
+
+/** A client workspace: a folder of some machine that shows a part of the server. */
+export interface Client {
+  name: string;
+  owner: string;
+  host: string;
+  root: string;
+  /** A stream's path, or an empty text. */
+  stream: string;
+  options: string;
+  updated: number;
+}
+
+const columns = 'name, owner, host, root, stream, options, updated';
+
+export function findClient(server: Server, name: string): Client | undefined {
+  return server.db.prepare(`SELECT ${columns} FROM client WHERE name = ?`).get(name) as Client | undefined;
+}
+
+export function allClients(server: Server): Client[] {
+  return server.db.prepare(`SELECT ${columns} FROM client ORDER BY name`).all() as unknown as Client[];
+}
+
+export function putClient(server: Server, client: Client): void {
+  if (!isClientName(client.name)) throw new Failure('refused', `"${client.name}" is no name for a client workspace.`);
+  if (client.stream) findStream(server, client.stream);
+  const { name, owner, host, root, stream, options, updated } = client;
+  const insert = server.db.prepare('INSERT OR REPLACE INTO client VALUES (?, ?, ?, ?, ?, ?, ?)');
+  insert.run(name, owner, host, root, stream, options, updated);
+}
+
+// A client's name stands in paths of its own (//NAME/file), where the other marks have a meaning.
+const isClientName = (name: string): boolean => !!name.trim() && !/[@#*%/\p{Cc}]|\.\.\./u.test(name);

@@ -1,0 +1,71 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { ProtoCmdCreateClient, ProtoCmdListClients, ProtoXQClientsResponse } from '../../../desktop/ui/schema/index.ts';
+import { withLock } from '../../database.ts';
+import { Failure } from '../../failure.ts';
+import { fill } from '../../fill.ts';
+import { remember } from '../../keyring.ts';
+import { configure, settingsFor, type Given } from '../../settings.ts';
+import { allClients, findClient, putClient } from '../clients.ts';
+import { signedIn } from '../session.ts';
+import { configReply } from './settings.ts';
+import { seconds } from '../time.ts';
+
+interface Wanted extends Given {
+  name: string;
+  root: string;
+  stream: string | undefined;
+  template: string | undefined;
+  clobber: boolean;
+  setroot: boolean;
+  'create-xqconfig': boolean;
+}
+
+export function createClient(input: Wanted): ProtoCmdCreateClient {
+  const settings = settingsFor({ ...input, workdir: input.root });
+  const { server, user } = signedIn(settings);
+  const { name } = input;
+  const root = settings.folder;
+  return withLock(server.db, () => {
+    const template = input.template ? findClient(server, input.template) : undefined;
+    if (input.template && !template)
+      throw new Failure('clientNotFound', `There is no client workspace "${input.template}".`);
+    const stream = input.stream || template?.stream || '';
+    const found = findClient(server, name);
+    if (found && found.owner !== user)
+      throw new Failure('refused', `There is already a client workspace "${name}". It belongs to ${found.owner}.`);
+    // The very same client once more is no mistake: someone tries again after a later step has failed.
+    if (found && !input.setroot && !(found.root === root && found.stream === stream))
+      throw new Failure('refused', `There is already a client workspace "${name}". It lies in ${found.root}.`);
+    const made = { name, owner: user, stream, options: input.clobber ? 'clobber' : 'noclobber' };
+    putClient(server, { ...(found ?? made), host: settings.host, root, updated: Date.now() });
+    mkdirSync(root, { recursive: true });
+    if (!input['create-xqconfig']) return new ProtoCmdCreateClient();
+    const { port } = settings;
+    const config = configure({ ...input, workdir: root, xqport: port, xquser: user, xqclient: name });
+    remember({ port, user });
+    return fill(new ProtoCmdCreateClient(), { config: configReply(config) });
+  });
+}
+
+interface Asked extends Given {
+  exists: boolean;
+  hostname: string | undefined;
+  username: string | undefined;
+  filter: string | undefined;
+}
+
+export function listClients(input: Asked): ProtoCmdListClients {
+  const { server } = signedIn(settingsFor(input));
+  const { exists, hostname, username, filter = '' } = input;
+  const clients = allClients(server).filter(
+    ({ name, owner, host, root }) =>
+      (!exists || existsSync(root)) &&
+      (!hostname || host === hostname) &&
+      (!username || owner === username) &&
+      name.toLowerCase().includes(filter.toLowerCase()),
+  );
+  const reply = clients.map(({ name, owner, host, root, stream, options, updated }) =>
+    fill(new ProtoXQClientsResponse(), { client: name, owner, host, root, stream, options, update: seconds(updated) }),
+  );
+  return fill(new ProtoCmdListClients(), { clients: reply });
+}

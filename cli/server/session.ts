@@ -1,0 +1,86 @@
+import { chosenCharset } from '../app-data.ts';
+import { Failure } from '../failure.ts';
+import { findTicket, trustedFingerprint } from '../keyring.ts';
+import { isWithin } from '../paths.ts';
+import type { Settings } from '../settings.ts';
+import { parseAddress, type Address } from './address.ts';
+import { findClient, type Client } from './clients.ts';
+import { openServer, type Server } from './db.ts';
+import { holderOf } from './users.ts';
+
+/** A server on which the user of the settings is signed in. */
+export interface Session {
+  server: Server;
+  user: string;
+  token: string;
+  expires: number;
+}
+
+/** A session of a folder that belongs to one of the user's client workspaces. */
+export interface ClientSession extends Session {
+  client: Client;
+}
+
+// Each of these asks for a little more than the one before it, so that what is wrong first is told first.
+
+export function addressOf(settings: Settings): Address {
+  const address = parseAddress(settings.port);
+  if (address) return address;
+  const message = settings.port
+    ? `There is no way to reach a server at "${settings.port}".`
+    : 'No server is set up here.';
+  throw new Failure('noConnection', message);
+}
+
+export function reachServer(settings: Settings): Server {
+  const address = addressOf(settings);
+  const server = openServer(address);
+  if (!server) throw new Failure('noConnection', `There is no server at ${address.port}.`);
+  return server;
+}
+
+export function checkTrust(server: Server): Server {
+  if (!server.address.secure) return server;
+  const trusted = trustedFingerprint(server.address.folder);
+  if (!trusted)
+    throw new Failure(
+      'untrustedServer',
+      `The identity of ${server.address.port} is not trusted yet: ${server.fingerprint}.`,
+    );
+  if (trusted !== server.fingerprint)
+    throw new Failure('changedServer', `The identity of ${server.address.port} has changed to ${server.fingerprint}.`);
+  return server;
+}
+
+/** Servers of the Unicode kind want to know the character set of this machine; all others refuse to hear of one. */
+function checkCharset(server: Server, settings: Settings): void {
+  const charset = settings.charset || chosenCharset(settings.port);
+  const given = charset !== '' && charset !== 'none';
+  if (server.unicode && !given)
+    throw new Failure('charsetMissing', `${server.address.port} is a Unicode server. Choose a character set.`);
+  if (!server.unicode && given)
+    throw new Failure('serverNotUnicode', `${server.address.port} is no Unicode server, so it takes no character set.`);
+}
+
+export function signedIn(settings: Settings, { charset = true } = {}): Session {
+  const server = checkTrust(reachServer(settings));
+  if (charset) checkCharset(server, settings);
+  const ticket = findTicket(server.address.folder, settings.user);
+  if (!ticket) throw new Failure('notSignedIn', `You are not signed in to ${server.address.port}.`);
+  const holder = holderOf(server, ticket.token);
+  if (!holder) throw new Failure('sessionExpired', `Your session on ${server.address.port} has ended. Sign in again.`);
+  return { server, token: ticket.token, ...holder };
+}
+
+export function inClient(settings: Settings): ClientSession {
+  const session = signedIn(settings);
+  if (!settings.client) throw new Failure('noClientHere', `${settings.folder} belongs to no client workspace.`);
+  const client = findClient(session.server, settings.client);
+  if (!client) throw new Failure('clientUnknown', `The server has no client workspace "${settings.client}".`);
+  if (!isWithin(client.root, settings.folder))
+    throw new Failure(
+      'clientElsewhere',
+      `The client workspace "${client.name}" lies in ${client.root}, not in ${settings.folder}.`,
+    );
+  return { ...session, client };
+}

@@ -1,0 +1,58 @@
+import type { Address } from './address.ts';
+import { makeServer, type Server } from './db.ts';
+import { depotTypes, putDepot } from './depots.ts';
+import { Fields } from './fields.ts';
+import { putStream, streamTypes } from './streams.ts';
+import { setUser, userStates } from './users.ts';
+
+/** What a server is made with when nobody says otherwise: a place to work in at once. */
+export function giveFirstStream(server: Server, owner: string): void {
+  putDepot(server, 'depot', 'stream');
+  const main = { path: '//depot/main', name: 'main', type: 'mainline', parent: 'none' } as const;
+  putStream(server, { ...main, firmerThanParent: false, desc: '', owner });
+}
+
+/** Brings a server into the described shape, and makes it first where there is none. What fits already stays untouched. */
+export function setUpServer(address: Address, description: unknown): Server {
+  const keys = ['unicode', 'fingerprint', 'users', 'depots', 'streams', 'exclusive', 'properties'];
+  const wanted = new Fields('', description, keys);
+  return makeServer(address, (server, isNew) => {
+    const { db } = server;
+    const unicode = wanted.flag('unicode', server.unicode);
+    const fingerprint = wanted.text('fingerprint', server.fingerprint);
+    db.prepare('UPDATE server SET unicode = ?, fingerprint = ?').run(unicode ? 1 : 0, fingerprint);
+
+    const users = wanted.objects('users', ['name', 'password', 'state']);
+    for (const user of users)
+      setUser(server, user.text('name'), {
+        password: user.has('password') ? user.text('password') : undefined,
+        state: user.has('state') ? user.oneOf('state', userStates) : undefined,
+      });
+
+    const owner = users[0]?.text('name') ?? '';
+    if (isNew && !wanted.has('depots')) giveFirstStream(server, owner);
+    for (const depot of wanted.objects('depots', ['name', 'type']))
+      putDepot(server, depot.text('name'), depot.oneOf('type', depotTypes, 'stream'));
+    for (const stream of wanted.objects('streams', ['path', 'name', 'type', 'parent', 'firmerthanparent', 'desc'])) {
+      const path = stream.text('path');
+      const type = stream.oneOf('type', streamTypes, 'mainline');
+      putStream(server, {
+        path,
+        type,
+        owner,
+        name: stream.text('name', path.slice(path.lastIndexOf('/') + 1)),
+        parent: stream.text('parent', 'none'),
+        firmerThanParent: stream.flag('firmerthanparent', type === 'release' || type === 'sparserel'),
+        desc: stream.text('desc', ''),
+      });
+    }
+
+    if (wanted.has('exclusive')) {
+      db.exec('DELETE FROM exclusive');
+      const insert = db.prepare('INSERT OR IGNORE INTO exclusive VALUES (?)');
+      for (const pattern of wanted.texts('exclusive')) insert.run(pattern);
+    }
+    const setProperty = db.prepare('INSERT OR REPLACE INTO property VALUES (?, ?)');
+    for (const [name, value] of wanted.entries('properties')) setProperty.run(name, value);
+  });
+}

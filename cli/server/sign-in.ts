@@ -1,0 +1,36 @@
+import { withLock } from '../database.ts';
+import { Failure } from '../failure.ts';
+import { dropTicket, findTicket, keepTicket, remember } from '../keyring.ts';
+import type { Settings } from '../settings.ts';
+import { makeServer, openServer } from './db.ts';
+import { addressOf, checkTrust, reachServer } from './session.ts';
+import { giveFirstStream } from './setup.ts';
+import { hasUsers, setUser, signIn, voidTicket } from './users.ts';
+
+/**
+ * Signs the user of the settings in and says until when. A server on this machine is made by the first sign-in to its
+ * address, and whoever signs in to a server without any users becomes its first.
+ */
+export function startSession(settings: Settings, password: string): number {
+  const { port, user } = settings;
+  if (!user) throw new Failure('refused', 'Say who signs in: --xquser USER.');
+  const address = addressOf(settings);
+  const found = address.local ? openServer(address) : reachServer(settings);
+  if (!password && !(found && hasUsers(found)))
+    throw new Failure('passwordTooShort', `Choose a password for your new account on ${port}.`);
+  const server = checkTrust(found ?? makeServer(address, (made, isNew) => isNew && giveFirstStream(made, user)));
+  withLock(server.db, () => hasUsers(server) || setUser(server, user, { password }));
+  const { token, expires } = signIn(server, user, password);
+  keepTicket(address.folder, { port, user }, token);
+  remember({ port, user });
+  return expires;
+}
+
+/** Voids the user's ticket, here and on the server. */
+export function endSession(settings: Settings): void {
+  const { folder } = addressOf(settings);
+  const ticket = findTicket(folder, settings.user);
+  if (ticket) dropTicket(folder, ticket.user);
+  const server = reachServer(settings);
+  if (ticket) voidTicket(server, ticket.token);
+}

@@ -1,0 +1,79 @@
+import { Failure } from '../failure.ts';
+import type { Server } from './db.ts';
+import { decodeName, type Depot } from './depots.ts';
+
+export const streamTypes = ['mainline', 'development', 'sparsedev', 'release', 'sparserel', 'virtual', 'task'] as const;
+export type StreamType = (typeof streamTypes)[number];
+
+export interface Stream {
+  path: string;
+  name: string;
+  type: StreamType;
+  /** A stream's path, or "none". */
+  parent: string;
+  firmerThanParent: boolean;
+  desc: string;
+  owner: string;
+  updated: number;
+}
+
+const columns = 'path, name, type, parent, firmer AS firmerThanParent, desc, owner, updated';
+const fromRow = (row: object): Stream => ({ ...(row as Stream), firmerThanParent: !!(row as Stream).firmerThanParent });
+
+export interface StreamFilter {
+  depot?: string;
+  parent?: string;
+  limit?: number;
+}
+
+export function listStreams(server: Server, { depot = '', parent = '', limit = 0 }: StreamFilter = {}): Stream[] {
+  const query = server.db.prepare(
+    `SELECT ${columns} FROM stream WHERE ?1 IN ('', depot) AND ?2 IN ('', parent) ORDER BY path LIMIT ?3`,
+  );
+  return query.all(decodeName(depot), parent, limit || -1).map(fromRow);
+}
+
+export function findStream(server: Server, path: string): Stream {
+  depotOf(path);
+  const row = server.db.prepare(`SELECT ${columns} FROM stream WHERE path = ?`).get(path);
+  if (!row) throw new Failure('streamUnknown', `There is no stream ${path} on this server.`);
+  return fromRow(row);
+}
+
+/** Adds or changes a stream; one that is so already keeps its date. */
+export function putStream(server: Server, stream: Omit<Stream, 'updated'>): void {
+  const { path, name, type, parent, firmerThanParent, desc, owner } = stream;
+  const depot = server.db.prepare('SELECT name, type FROM depot WHERE name = ?').get(depotOf(path)) as
+    | Depot
+    | undefined;
+  if (depot?.type !== 'stream')
+    throw new Failure('refused', `${path}: there is no such depot, or it holds no streams.`);
+  if ((type === 'mainline') !== (parent === 'none'))
+    throw new Failure('refused', `${path}: a mainline has no parent, and every other stream has one.`);
+  for (let above = parent; above !== 'none'; above = findStream(server, above).parent)
+    if (above === path) throw new Failure('refused', `${path} can't stand below itself.`);
+  const insert = server.db.prepare(
+    `INSERT INTO stream VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET (name, type, parent, firmer, desc, updated) =
+       (excluded.name, excluded.type, excluded.parent, excluded.firmer, excluded.desc, excluded.updated)
+     WHERE (name, type, parent, firmer, desc) <> (excluded.name, excluded.type, excluded.parent, excluded.firmer, excluded.desc)`,
+  );
+  insert.run(path, depot.name, name, type, parent, firmerThanParent ? 1 : 0, desc, owner, Date.now());
+}
+
+/** The depot that a stream's path names. */
+function depotOf(path: string): string {
+  if (!path.startsWith('//')) throw new Failure('streamPathWrong', `"${path}" is no stream: its path begins with //.`);
+  const [, depot] = /^\/\/([^/]+)\/[^/]+$/.exec(path) ?? [];
+  if (!depot) throw new Failure('streamPathWrong', `"${path}" is no stream: its path has the form //depot/stream.`);
+  return decodeName(depot);
+}
+
+export type Flow = 'merge' | 'copy' | '';
+
+/** How changes travel between a stream and its parent: they are copied towards the firmer side and merged towards the softer one. */
+export function flowsOf(stream: Stream): { toParent: Flow; fromParent: Flow } {
+  if (stream.parent === 'none' || stream.type === 'virtual') return { toParent: '', fromParent: '' };
+  return stream.firmerThanParent
+    ? { toParent: 'merge', fromParent: 'copy' }
+    : { toParent: 'copy', fromParent: 'merge' };
+}
