@@ -2,13 +2,23 @@ import { Injectable, InjectionToken, type Provider, type Type } from '@angular/c
 
 export type StateSnapshot = Record<string, unknown>;
 
+/** A short type text ("string|null") and a sentence. */
+export interface StateField {
+  type: string;
+  doc: string;
+}
+
+/** Holds the documentation of a contributor's fields to the fields of its snapshot. */
+export type StateFields<C extends { getStateSnapshot(): object }> = Readonly<
+  Record<keyof ReturnType<C['getStateSnapshot']>, StateField>
+>;
+
 /** A service that shows calling programs one part of what the window believes. */
 export interface StateContributor {
   /** The name under which it is read: "app.connection". */
   readonly stateKey: string;
   readonly stateDescription: string;
-  /** A short type text ("string|null") and a sentence for each field. */
-  readonly stateFields: Readonly<Record<string, { type: string; doc: string }>>;
+  readonly stateFields: Readonly<Record<string, StateField>>;
   /** Plain values, built afresh at each call. */
   getStateSnapshot(): StateSnapshot;
 }
