@@ -19,7 +19,8 @@ export function openDatabase(path: string, steps: readonly string[], mode = 0o66
     return db;
   } catch (error) {
     db.close();
-    throw error;
+    const unreadable = (error as { errcode?: number }).errcode === 26;
+    throw unreadable ? new Error(`${path} is damaged, or no file of orvik.`) : error;
   }
 }
 

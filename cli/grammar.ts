@@ -35,6 +35,8 @@ interface Description<N extends Names, O extends Options> {
   options?: O;
   /** The reply is a stream of lines: progress, then one response or one error. */
   streams?: true;
+  /** Left out of the lists of commands. */
+  hidden?: true;
   run(input: Input<N, O>, report: Report): Reply | Promise<Reply>;
 }
 
@@ -44,11 +46,12 @@ export interface Command {
   readonly names: Names;
   readonly options: Options;
   readonly streams: boolean;
+  readonly hidden: boolean;
   run(input: never, report: Report): Reply | Promise<Reply>;
 }
 
 export function command<const N extends Names = {}, const O extends Options = {}>(of: Description<N, O>): Command {
-  return { names: {}, options: {}, streams: false, ...of };
+  return { names: {}, options: {}, streams: false, hidden: false, ...of };
 }
 
 const common = {
@@ -131,7 +134,7 @@ function usage({ words, names, options }: Command): string {
 export function helpText(commands: readonly Command[], words: readonly string[]): string {
   const one = findCommand(commands, words);
   const start = words.join(' ');
-  const group = commands.filter((each) => !start || each.words.startsWith(`${start} `));
+  const group = commands.filter((each) => !each.hidden && (!start || each.words.startsWith(`${start} `)));
   if (one && !group.length) {
     const all: Options = { ...one.options, ...common };
     const options = Object.entries(all).map(([name, { value, help }]): [string, string] => [

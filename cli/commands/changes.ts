@@ -41,7 +41,8 @@ const later = Object.entries({
 }).map(([words, what]) =>
   command({
     words,
-    help: `Not available yet: servers can't ${what}.`,
+    help: `Orvik's own server can't ${what} yet.`,
+    hidden: true,
     names: { arguments: 'any' },
     streams: true,
     run: () => notYet(what),

@@ -27,7 +27,7 @@ test('a description is applied whole or not at all, and says what is wrong with 
   const address = parseAddress(join(folder, 'whole'))!;
   const main = { path: '//art/main' };
   const dev = { path: '//art/dev', type: 'development', parent: '//art/main' };
-  const depots = [{ name: 'art' }, { name: 'old', type: 'local' }];
+  const depots = [{ name: 'art' }, { name: 'a#b' }, { name: 'old', type: 'local' }];
   const wrong: [object, RegExp][] = [
     [[], /^The description must be an object/],
     [{ user: [] }, /has the field "user"/],
@@ -46,12 +46,18 @@ test('a description is applied whole or not at all, and says what is wrong with 
     assert.throws(() => setUpServer(address, description), { message });
     assert.equal(openServer(address), undefined);
   }
-  const server = setUpServer(address, { depots, streams: [main, dev] });
+  const server = setUpServer(address, { depots, streams: [main, dev, { path: '//a%23b/main' }] });
   assert.deepEqual(
     listDepots(server).map((depot) => depot.name),
-    ['art', 'old'],
+    ['a#b', 'art', 'old'],
   );
-  assert.deepEqual(listStreams(server, { depot: 'ar' }), []);
+  for (const [depot, found] of [
+    ['ar', 0],
+    ['art', 2],
+    ['a#b', 1],
+    ['a%23b', 1],
+  ] as const)
+    assert.equal(listStreams(server, { depot }).length, found, depot);
   assert.deepEqual(listStreams(server, { parent: '//art/main' }).map(flowsOf), [
     { toParent: 'copy', fromParent: 'merge' },
   ]);

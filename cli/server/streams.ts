@@ -28,9 +28,10 @@ export interface StreamFilter {
 
 export function listStreams(server: Server, { depot = '', parent = '', limit = 0 }: StreamFilter = {}): Stream[] {
   const query = server.db.prepare(
-    `SELECT ${columns} FROM stream WHERE ?1 IN ('', depot) AND ?2 IN ('', parent) ORDER BY path LIMIT ?3`,
+    `SELECT ${columns} FROM stream WHERE (?1 = '' OR depot IN (?1, ?2)) AND ?3 IN ('', parent) ORDER BY path LIMIT ?4`,
   );
-  return query.all(decodeName(depot), parent, limit || -1).map(fromRow);
+  // The name may be plain, or spelled as in a stream's path.
+  return query.all(depot, decodeName(depot), parent, limit || -1).map(fromRow);
 }
 
 export function findStream(server: Server, path: string): Stream {
