@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
@@ -11,8 +11,10 @@ const lockTimeout = 30_000;
  * The files keep SQLite's rollback journal: unlike the write-ahead log, it also works on network shares.
  */
 export function openDatabase(path: string, steps: readonly string[], mode = 0o666): DatabaseSync {
-  mkdirSync(dirname(path), { recursive: true });
-  closeSync(openSync(path, 'a', mode)); // SQLite itself would create the file readable for everyone
+  if (!existsSync(path)) {
+    mkdirSync(dirname(path), { recursive: true });
+    closeSync(openSync(path, 'a', mode)); // SQLite itself would create the file readable for everyone
+  }
   const db = new DatabaseSync(path, { timeout: lockTimeout });
   try {
     if (version(db) !== steps.length) withLock(db, () => upgrade(db, path, steps));

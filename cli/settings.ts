@@ -64,13 +64,14 @@ export function settingsFor(given: Given): Settings {
   const client = find('XQCLIENT');
   const charset = find('XQCHARSET');
   const host = find('XQHOST', hostname());
+  const sameServer = !given.xqport || given.xqport === port.value;
   return {
     folder,
     configFile,
     port: given.xqport || port.value,
     user: given.xquser || user.value,
     client: given.xqclient || client.value,
-    charset: given.xqcharset || charset.value,
+    charset: given.xqcharset || (sameServer ? charset.value : ''),
     host: given.xqhost || host.value,
     // Of XQCONFIG the name alone, never a path: whoever reads it looks for the file in the workspace folder.
     sources: [port, user, client, charset, host, { name: 'XQCONFIG', value: config, source: '', path: '' }],

@@ -153,6 +153,13 @@ test('a Unicode server asks for a character set and finds the one chosen in the 
   assert.equal((await orvik('~', 'list', 'xqservers')).body.xqserversList[0].charset, 'utf8');
   await setup(port, { unicode: false });
   assert.match((await orvik(root, 'describe', 'info')).failure, /^connection\/6/);
+
+  // A folder that moves to a plain server leaves the character set of the old one behind.
+  writeFileSync(join(root, '.xqconfig'), `XQPORT=${port}\nXQCHARSET=utf8\n`);
+  const plain = 'localhost:1706';
+  await login(plain, 'ann', 'pw');
+  const moved = await orvik('~', 'create', 'client', 'a', root, '--create-xqconfig', '--xqport', plain);
+  assert.deepEqual(failures([moved, await orvik(root, 'describe', 'info')]), ['', '']);
 });
 
 test('many processes share one server', async () => {
