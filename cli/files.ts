@@ -27,12 +27,13 @@ export function readIfThere(path: string): string {
   }
 }
 
-/** Puts the text in place in one step, so that nobody ever reads half of it. A link stays a link. */
+/** Puts the text in place in one step, so that nobody ever reads half of it. A link stays a link, and the file as open as it was. */
 export function replaceFile(path: string, text: string): void {
-  const target = statSync(path, { throwIfNoEntry: false }) ? realpathSync(path) : path;
+  const found = statSync(path, { throwIfNoEntry: false });
+  const target = found ? realpathSync(path) : path;
   const draft = `${target}.${process.pid}.tmp`;
   try {
-    writeFileSync(draft, text, { flush: true });
+    writeFileSync(draft, text, { flush: true, mode: found?.mode });
     renameSync(draft, target);
   } catch (error) {
     rmSync(draft, { force: true });
