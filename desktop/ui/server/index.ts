@@ -1,1 +1,1 @@
-export {};
+export * from './xq-env.service.ts';

@@ -1,6 +1,3 @@
-export {
-  openGenericModal,
-  type GenericModalAction,
-  type GenericModalData,
-  type GenericModalResult,
-} from './dialogs/generic-modal.ts';
+export * from './dialogs/charset-modal.ts';
+export * from './dialogs/generic-modal.ts';
+export * from './dialogs/include-modal.ts';

@@ -1,1 +1,1 @@
-export {};
+export * from './ovk-workspace.service.ts';

@@ -164,7 +164,7 @@ function failed(error: unknown): StepEnding {
 async function within<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<undefined>((resolve) => {
-    timer = setTimeout(resolve, ms);
+    timer = setTimeout(() => resolve(undefined), ms);
   });
   const first = await Promise.race([work, timeout]);
   clearTimeout(timer);
