@@ -1,1 +1,3 @@
+// The wire schema that client and back end share: a class for every message, and the numbers of every enumeration.
 export * from './protoapi.ts';
+export type { ObjectForm } from './wire.ts';

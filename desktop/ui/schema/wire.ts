@@ -1,0 +1,155 @@
+import { BinaryReader, BinaryWriter, type WireType } from '@bufbuild/protobuf/wire';
+
+/** What scripts see of a record: every field under its name, lists and maps under names of their own. */
+export type ObjectForm = { [key: string]: unknown };
+
+interface RecordType<T> {
+  new (): T;
+  read(reader: Reader, end: number): T;
+}
+
+interface WritableRecord {
+  write(writer: Writer): void;
+}
+
+const lengthDelimited = 2;
+
+/**
+ * Reads a record's fields. 64-bit fields are plain numbers, exact up to 2^53 and the nearest number beyond;
+ * reading one never fails for its size.
+ */
+export class Reader extends BinaryReader {
+  private readonly source: Uint8Array;
+
+  constructor(source: Uint8Array) {
+    super(source);
+    this.source = source;
+  }
+
+  /** Letters and short names make up most texts of a large reply; the system's decoder is slow to start for each. */
+  override string(): string {
+    const start = this.pos;
+    const end = this.end();
+    if (end - this.pos > 12) {
+      this.pos = start;
+      return super.string();
+    }
+    let text = '';
+    for (let i = this.pos; i < end; i++) {
+      const byte = this.source[i]!;
+      if (byte > 127) {
+        this.pos = start;
+        return super.string();
+      }
+      text += String.fromCharCode(byte);
+    }
+    this.pos = end;
+    return text;
+  }
+
+  int64Number(): number {
+    return this.varint(true);
+  }
+
+  uint64Number(): number {
+    return this.varint(false);
+  }
+
+  private varint(signed: boolean): number {
+    let low = 0;
+    let high = 0;
+    for (let shift = 0; shift < 70; shift += 7) {
+      if (this.pos >= this.len) throw new RangeError('premature EOF');
+      const byte = this.source[this.pos++]!;
+      const bits = byte & 127;
+      if (shift < 28) low |= bits << shift;
+      else if (shift === 28) {
+        low |= bits << 28;
+        high = bits >>> 4;
+      } else high |= bits << (shift - 32);
+      if (byte < 128) return (signed ? high : high >>> 0) * 2 ** 32 + (low >>> 0);
+    }
+    throw new Error('invalid varint');
+  }
+
+  /** Where the length-delimited field ends that begins here. */
+  end(): number {
+    const length = this.uint32();
+    const end = this.pos + length;
+    if (end > this.len) throw new RangeError('premature end of message');
+    return end;
+  }
+
+  record<T>(type: RecordType<T>): T {
+    return type.read(this, this.end());
+  }
+
+  /** One entry of a map, in which key and value may each be missing. */
+  textEntry(map: Map<string, string>): void {
+    let value = '';
+    const key = this.entry(() => (value = this.string()));
+    map.set(key, value);
+  }
+
+  recordEntry<T>(map: Map<string, T>, type: RecordType<T>): void {
+    let value: T | undefined;
+    const key = this.entry(() => (value = this.record(type)));
+    map.set(key, value ?? new type());
+  }
+
+  private entry(readValue: () => void): string {
+    const end = this.end();
+    let key = '';
+    while (this.pos < end) {
+      const tag = this.uint32();
+      if (tag === 8 + lengthDelimited) key = this.string();
+      else if (tag === 16 + lengthDelimited) readValue();
+      else this.skipField(tag);
+    }
+    return key;
+  }
+
+  skipField(tag: number): void {
+    this.skip((tag & 7) as WireType, tag >>> 3);
+  }
+}
+
+/** Writes a record's fields; a tag is a field's number and wire type in one. */
+export class Writer extends BinaryWriter {
+  int64Number(value: number): this {
+    return value >= 0 && value < 2 ** 32 ? this.uint32(value) : this.int64(value);
+  }
+
+  uint64Number(value: number): this {
+    return value < 2 ** 32 ? this.uint32(value) : this.uint64(value);
+  }
+
+  record(tag: number, value: WritableRecord): void {
+    this.uint32(tag).fork();
+    value.write(this);
+    this.join();
+  }
+
+  textMap(tag: number, map: Map<string, string>): void {
+    for (const [key, value] of inKeyOrder(map))
+      this.uint32(tag).fork().uint32(10).string(key).uint32(18).string(value).join();
+  }
+
+  recordMap(tag: number, map: Map<string, WritableRecord>): void {
+    for (const [key, value] of inKeyOrder(map)) {
+      this.uint32(tag).fork().uint32(10).string(key);
+      this.record(18, value);
+      this.join();
+    }
+  }
+}
+
+/** The entries of a map in ascending order of their keys, whatever the order on the wire. */
+export function inKeyOrder<V>(map: Map<string, V>): Map<string, V> {
+  let last = '';
+  for (const key of map.keys()) {
+    if (key < last) return new Map([...map].sort((a, b) => (a[0] < b[0] ? -1 : 1)));
+    last = key;
+  }
+  return map;
+}
