@@ -1,7 +1,7 @@
 // Decodes the status of a large workspace with our classes and with those of the schema library.
 import { readFileSync } from 'node:fs';
 import { fromBinary } from '@bufbuild/protobuf';
-import { parseSchema, schemaFile } from '../../desktop/ui/schema/generate.ts';
+import { parseSchema, schemaFile } from '../generate-schema.ts';
 import {
   ProtoCmdStatus,
   ProtoStatusDelta,

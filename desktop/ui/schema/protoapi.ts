@@ -1,4 +1,4 @@
-// Made by generate.ts from protoapi.proto. Do not edit.
+// Made by scripts/generate-schema.ts from protoapi.proto. Do not edit.
 import { inKeyOrder, Reader, Writer, type ObjectForm } from './wire.ts';
 
 export const ProtoEnumConflictType = {

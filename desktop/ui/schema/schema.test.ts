@@ -4,12 +4,12 @@ import { test } from 'node:test';
 import { fromBinary, toBinary } from '@bufbuild/protobuf';
 import { BinaryWriter, WireType } from '@bufbuild/protobuf/wire';
 import { referenceSchema } from '../testing/reference-schema.ts';
-import { classesFile, generate, parseSchema, schemaFile } from './generate.ts';
+import { classesFile, generate, parseSchema, schemaFile } from '../../../scripts/generate-schema.ts';
 import * as schema from './index.ts';
 
 test('the classes are those of the schema file', () => {
   const fresh = generate(parseSchema(readFileSync(schemaFile, 'utf8')));
-  assert.ok(fresh === readFileSync(classesFile, 'utf8'), 'run: node desktop/ui/schema/generate.ts');
+  assert.ok(fresh === readFileSync(classesFile, 'utf8'), 'run: node scripts/generate-schema.ts');
 });
 
 type Value = string | number | bigint | [number, Value][];

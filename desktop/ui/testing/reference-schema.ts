@@ -4,7 +4,7 @@ import {
   FieldDescriptorProto_Type as Type,
   FileDescriptorProtoSchema,
 } from '@bufbuild/protobuf/wkt';
-import type { Schema } from '../schema/generate.ts';
+import type { Schema } from '../../../scripts/generate-schema.ts';
 
 const plainTypes: Record<string, Type> = {
   string: Type.STRING,
