@@ -1,9 +1,5 @@
 import type { ProtoXQFstatResponse } from '../schema/index.ts';
-
-/** Whether a server file type lets only one person at a time open the file. */
-export function isExclusiveLockType(type: string): boolean {
-  return /\+[^+]*l[^+]*$/i.test(type);
-}
+import { isExclusiveLockType } from './files/server-file-type.ts';
 
 /** What a calling program is told about one file on the server. */
 export interface ServerFileData {

@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { MatDialogTitle } from '@angular/material/dialog';
 import { MatTooltip } from '@angular/material/tooltip';
-import { getButtonOrder } from './button-order.ts';
+import { getButtonOrder } from '../system/platform.ts';
 import { AppButtonComponent } from './orvik-button.component.ts';
 
 /** Dialogs can stand on one another, and each is named by its own heading. */

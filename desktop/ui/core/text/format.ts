@@ -1,0 +1,59 @@
+/** The largest unit that a number reaches, and the number in it, without trailing zeros. */
+function inUnits(value: number, base: number, units: string[], decimals: number): { text: string; unit: string } {
+  let step = 0;
+  while (step < units.length - 1 && value >= base ** (step + 1)) step++;
+  return { text: String(Number((value / base ** step).toFixed(Math.max(0, decimals)))), unit: units[step]! };
+}
+
+/** A size for people; -1 stands for "not known" and gives nothing. */
+export function formatBytes(bytes: number, decimals = 2): string {
+  if (bytes === -1) return '';
+  const units = ['Bytes', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
+  const { text, unit } = inUnits(bytes, 1024, units, decimals);
+  return `${text} ${unit}`;
+}
+
+export function formatCount(count: number, decimals = 2): string {
+  if (count < 1000) return count.toLocaleString();
+  const { text, unit } = inUnits(count, 1000, ['', 'K', 'M', 'B', 'T'], decimals);
+  return text + unit;
+}
+
+const SECONDS = { day: 86_400, hour: 3600, minute: 60 };
+
+/** How long ago a moment was, or its date once it is six days old. */
+export function formatTimeAgo(time: number): string {
+  const seconds = Math.floor(Date.now() - time) / 1000;
+  if (seconds >= 6 * SECONDS.day) {
+    const date = new Date(time);
+    return `${date.toLocaleDateString()} ${date.toLocaleTimeString()}`;
+  }
+  for (const [unit, length] of Object.entries(SECONDS)) {
+    const count = Math.floor(seconds / length);
+    if (count >= 1) return `${count} ${unit}${count > 1 ? 's' : ''} ago`;
+  }
+  return 'Just now';
+}
+
+/** The same for a server's timestamp: a text that holds seconds. */
+export function humanReadableTimeAgoRavelintTimestamp(seconds: string): string {
+  return formatTimeAgo(Number.parseInt(seconds, 10) * 1000);
+}
+
+export const dateTimeFormatter = new Intl.DateTimeFormat(undefined, {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+});
+
+export function shortVersionHash(hash: string): string {
+  return hash.slice(0, 6);
+}
+
+/** The code units of a text in hexadecimal, for ids of elements. */
+export function toHexString(text: string): string {
+  return Array.from({ length: text.length }, (_, index) => text.charCodeAt(index).toString(16)).join('');
+}

@@ -1,0 +1,42 @@
+/**
+ * Turns a label into a field for a moment. Resolves with what the field holds when it loses the focus or Enter is
+ * pressed, and with nothing after Escape; what an unchanged or empty text means is for the caller to say.
+ */
+export function editInline(
+  element: HTMLElement,
+  text: string,
+  tag: string,
+  className: string,
+  selection?: { start: number; end: number },
+): Promise<string | null> {
+  // The page's own text node comes back afterwards, or its binding would go on writing into nothing.
+  const before = [...element.childNodes];
+  const label = before.find((node) => node instanceof Text && node.data.trim()) as Text | undefined;
+  const field = document.createElement(tag) as HTMLInputElement;
+  field.className = className;
+  field.value = text;
+  element.replaceChildren(field);
+  field.focus();
+  if (selection) field.setSelectionRange(selection.start, selection.end);
+  else field.select();
+
+  return new Promise((resolve) => {
+    let open = true;
+    const close = (result: string | null): void => {
+      if (!open) return;
+      open = false;
+      element.replaceChildren(...before);
+      if (result !== null && label) label.data = result;
+      else if (result !== null) element.textContent = result;
+      resolve(result);
+    };
+    field.addEventListener('blur', () => close(field.value));
+    field.addEventListener('keydown', (event) => {
+      if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (event.key === 'Escape') close(null);
+      else field.blur();
+    });
+  });
+}

@@ -1,0 +1,56 @@
+import { editInline } from './edit-inline.ts';
+import { isFileDrag } from './file-drag.ts';
+import { isTypingInField } from './typing-in-field.ts';
+
+let label: HTMLElement;
+beforeEach(() => {
+  label = document.body.appendChild(document.createElement('span'));
+  label.append('harbour.png');
+});
+afterEach(() => label.remove());
+
+const field = () => label.querySelector('input')!;
+function press(key: string): boolean {
+  let travelled = false;
+  label.addEventListener('keydown', () => (travelled = true), { once: true });
+  field().dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  return travelled;
+}
+
+it('turns a label into a field until Enter, Escape or a click elsewhere', async () => {
+  const binding = label.firstChild;
+  const renamed = editInline(label, 'harbour.png', 'input', 'rename', { start: 0, end: 7 });
+  expect([field().selectionStart, field().selectionEnd, document.activeElement === field()]).toEqual([0, 7, true]);
+  field().value = 'quay.png';
+  expect(press('Enter')).toBe(false);
+  expect(await renamed).toBe('quay.png');
+  expect([label.firstChild, label.textContent]).toEqual([binding, 'quay.png']);
+
+  const cancelled = editInline(label, 'quay.png', 'input', 'rename');
+  field().value = 'lost';
+  expect(press('a')).toBe(true);
+  press('Escape');
+  expect([await cancelled, label.textContent]).toEqual([null, 'quay.png']);
+
+  const left = editInline(label, '', 'input', 'rename');
+  field().blur();
+  expect([await left, label.textContent]).toEqual(['', '']);
+});
+
+it.each([
+  ['<textarea></textarea>', true],
+  ['<input>', true],
+  ['<input type="checkbox">', false],
+  ['<div contenteditable tabindex="0"></div>', true],
+  ['<button></button>', false],
+])('%s takes what is typed: %s', (html, typing) => {
+  label.innerHTML = html;
+  (label.firstChild as HTMLElement).focus();
+  expect(isTypingInField(new KeyboardEvent('keydown'))).toBe(typing);
+});
+
+it('knows a drag of files, also one that began in a window of the program', () => {
+  const drag = (...types: string[]) => ({ dataTransfer: { types } }) as unknown as DragEvent;
+  const drags = [drag('Files'), drag('text/plain', 'application/x-window-files'), drag('text/uri-list'), drag()];
+  expect(drags.map(isFileDrag)).toEqual([true, true, false, false]);
+});

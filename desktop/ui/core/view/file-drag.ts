@@ -1,0 +1,8 @@
+/** The browser hides the files of a drag that a page began; the desktop shell leaves this mark instead. */
+const OWN_DRAG_TYPE = 'application/x-window-files';
+
+/** Whether a drag carries files, from the system or from one of the program's own windows. */
+export function isFileDrag(event: DragEvent): boolean {
+  const types = event.dataTransfer?.types ?? [];
+  return types[0] === 'Files' || types.includes(OWN_DRAG_TYPE);
+}

@@ -1,0 +1,90 @@
+import { FocusMonitor, InputModalityDetector } from '@angular/cdk/a11y';
+import { CdkContextMenuTrigger, CdkMenu, CdkMenuItem, CdkMenuTrigger, CdkTargetMenuAim } from '@angular/cdk/menu';
+import { Component, inject, viewChild, viewChildren } from '@angular/core';
+import { NgIcon } from '@ng-icons/core';
+import { tablerChevronRight } from '@ng-icons/tabler-icons';
+import type { MenuTemplateItem } from './menu-template.ts';
+
+/** Draws menu templates over the window, one at a time. */
+@Component({
+  selector: 'orvik-popup-menu',
+  imports: [CdkContextMenuTrigger, CdkMenu, CdkMenuItem, CdkMenuTrigger, CdkTargetMenuAim, NgIcon],
+  host: { '(window:blur)': 'close()', '(window:resize)': 'close()' },
+  template: `
+    <span [cdkContextMenuTriggerFor]="menu" (cdkContextMenuClosed)="finish()"></span>
+
+    <ng-template #menu let-items="items">
+      <div class="menu" cdkMenu cdkTargetMenuAim #list="cdkMenu" (contextmenu)="$event.preventDefault()">
+        @for (item of items; track item) {
+          @if (item.type === 'separator') {
+            <hr class="menu-rule" />
+          } @else {
+            <button
+              class="menu-item"
+              cdkMenuItem
+              #entry="cdkMenuItem"
+              [cdkMenuItemDisabled]="item.enabled === false"
+              [cdkMenuTriggerFor]="item.submenu && item.enabled !== false ? menu : null"
+              [cdkMenuTriggerData]="{ items: item.submenu }"
+              (cdkMenuItemTriggered)="chosen = item"
+              (mouseenter)="list.setActiveMenuItem(entry)"
+            >
+              @if (item.icon?.startsWith('<svg')) {
+                <ng-icon class="icon" [svg]="item.icon" size="14px" />
+              } @else if (item.icon) {
+                <img class="icon" [src]="item.icon" alt="" />
+              }
+              <span class="menu-label">{{ item.label }}</span>
+              @if (item.submenu) {
+                <ng-icon class="menu-hint" [svg]="arrow" size="12px" />
+              } @else if (item.hint) {
+                <span class="menu-hint">{{ item.hint }}</span>
+              }
+            </button>
+          }
+        }
+      </div>
+    </ng-template>
+  `,
+})
+export class PopupMenuComponent {
+  private readonly focus = inject(FocusMonitor);
+  private readonly modality = inject(InputModalityDetector);
+  private readonly trigger = viewChild.required(CdkContextMenuTrigger);
+  private readonly lists = viewChildren(CdkMenu);
+  private focusedBefore: HTMLElement | null = null;
+
+  protected readonly arrow = tablerChevronRight;
+  protected chosen: MenuTemplateItem | undefined;
+
+  open(items: MenuTemplateItem[], x: number, y: number): void {
+    this.close();
+    this.focusedBefore = document.activeElement as HTMLElement | null;
+    this.trigger().menuData = { items };
+    this.trigger().open({ x, y });
+    // Only someone who came by keyboard finds the first entry marked.
+    const list = this.lists()[0]!.nativeElement;
+    this.focus.focusVia(list, this.modality.mostRecentModality === 'keyboard' ? 'keyboard' : 'mouse');
+    this.ignoreReleasedButton();
+  }
+
+  close(): void {
+    this.trigger().close();
+  }
+
+  /** The menu has gone: the focus returns to where it was, and what was chosen runs as if there had been no menu. */
+  protected finish(): void {
+    const { chosen } = this;
+    this.chosen = undefined;
+    this.focusedBefore?.focus({ preventScroll: true });
+    if (chosen) queueMicrotask(() => chosen.click?.());
+  }
+
+  /** A menu that opened on the press of the right button must not close when that button comes up. */
+  private ignoreReleasedButton(): void {
+    const done = new AbortController();
+    const { signal } = done;
+    addEventListener('auxclick', (event) => event.stopPropagation(), { capture: true, once: true, signal });
+    addEventListener('pointerdown', () => done.abort(), { capture: true, once: true, signal });
+  }
+}
