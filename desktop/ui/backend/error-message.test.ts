@@ -76,6 +76,10 @@ describe('the log of a failed run', () => {
       error.mock.calls[0]!.arguments[0],
       `Caught a InvokeCliError: ${failed.message}\n\nArgs: ${JSON.stringify(redacted)}\n\nBuffer: my art`,
     );
+    const refused = new InvokeCliError('too short\nsorry', [], 1, encode('too short\nsorry'));
+    assert.equal(refused.forCrashReport().message, '…');
+    const complained = new InvokeCliError('Unexpected error: my art', [], 1, encode(' my art \n'));
+    assert.equal(complained.forCrashReport().message, 'Unexpected error: …');
     const [[crash, details]] = crashes as [[Error, { args: string[] }]];
     assert.deepEqual([crash.name, crash.message, details], ['InvokeCliError', 'bad reply.', { args: redacted }]);
     assert.match(crash.stack!, /error-message\.test/);

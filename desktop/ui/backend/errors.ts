@@ -1,4 +1,5 @@
 import type { ProtoOrvikErrorSchema } from '../schema/index.ts';
+import { firstLine, shownOutput } from './redaction.ts';
 
 export const InvokeCliErrorReason = {
   ExecutableMissing: 'ExecutableMissing',
@@ -37,9 +38,10 @@ export class InvokeCliError extends Error {
     this.reason = reason;
   }
 
-  /** The error as a crash report may hold it: its first line, without arguments and output. */
+  /** The error as a crash report may hold it: its first line, without a word that the back end wrote. */
   forCrashReport(): Error {
-    const report = new Error(this.message.split('\n', 1)[0]);
+    const [summary] = this.message.split('\n', 1);
+    const report = new Error(summary!.replace(firstLine(shownOutput(this.args, this.output)), () => '…'));
     report.name = this.name;
     report.stack = this.stack?.replace(this.message, () => report.message);
     return report;

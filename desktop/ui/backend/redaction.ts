@@ -25,3 +25,5 @@ export function shownOutput(args: readonly string[], output: Uint8Array): string
   // A character takes four bytes at most.
   return cut(new TextDecoder().decode(output.subarray(0, 4 * shownCharacters + 4)));
 }
+
+export const firstLine = (text: string): string => text.split('\n', 1)[0]!.trim();

@@ -1,7 +1,7 @@
 import { InvokeCliError, InvokeCliErrorReason } from './errors.ts';
 import { findExecutable, isExecutableFile } from './executable.ts';
 import { launcher, type RunEnd } from './launcher.ts';
-import { shownOutput } from './redaction.ts';
+import { firstLine, shownOutput } from './redaction.ts';
 import { decodeReply, type ReplyType } from './reply.ts';
 import { announceRun } from './run-events.ts';
 
@@ -108,10 +108,10 @@ async function runToEnd(args: string[], env: Record<string, string>, log: (text:
 
 /** The back end writes to standard error only when something went wrong that it could not report as it should. */
 function complaint(args: string[], { stderr, code }: RunEnd): InvokeCliError {
-  const [firstLine] = shownOutput(args, stderr).split('\n', 1);
-  const exhausted = new TextDecoder().decode(stderr).includes('runtime: failed to create new OS thread');
+  const beginning = new TextDecoder().decode(stderr.subarray(0, 2 ** 20)); // Whole, it may not fit into a text.
+  const exhausted = beginning.includes('runtime: failed to create new OS thread');
   return new InvokeCliError(
-    `Unexpected error on running command: ${firstLine!.trim()}`,
+    `Unexpected error on running command: ${firstLine(shownOutput(args, stderr))}`,
     args,
     code ?? -1,
     stderr,

@@ -1,5 +1,5 @@
 import { findExecutable } from './executable.ts';
-import { launcher } from './launcher.ts';
+import { launcher, type RunListener } from './launcher.ts';
 import { announceRun } from './run-events.ts';
 
 /** One record of a streaming run. */
@@ -60,35 +60,30 @@ export async function runStreaming(
     }
   };
 
+  const over = new AbortController();
   await new Promise<void>((resolve, reject) => {
+    const listener: RunListener = {
+      stdout: lineSplitter(handle),
+      stderr: (text) => console.error(`stderr: ${text}`),
+      end(result) {
+        announceEnd(result);
+        const how = result.signal ? `signal ${result.signal}` : `exit code ${result.code}`;
+        if (answered) resolve();
+        else reject(new NoResponseError(`Orvik's command-line component ended without an answer (${how}).`));
+      },
+      failed(error) {
+        announceEnd();
+        reject(error);
+      },
+    };
+    const child = long
+      ? launcher().start(executable, ['--stdin'], listener, { input: JSON.stringify(sent) })
+      : launcher().start(executable, sent, listener, {});
     const abort = (): void => {
       console.log('Aborting process...');
       child.kill();
       reject(new Error('Operation aborted'));
     };
-    const child = launcher().start(
-      executable,
-      long ? ['--stdin'] : sent,
-      {
-        stdout: lineSplitter(handle),
-        stderr: (text) => console.error(`stderr: ${text}`),
-        end(result) {
-          announceEnd(result);
-          abortSignal?.removeEventListener('abort', abort);
-          if (answered) resolve();
-          else {
-            const how = result.signal ? `signal ${result.signal}` : `exit code ${result.code}`;
-            reject(new NoResponseError(`Orvik's command-line component ended without an answer (${how}).`));
-          }
-        },
-        failed(error) {
-          announceEnd();
-          abortSignal?.removeEventListener('abort', abort);
-          reject(error);
-        },
-      },
-      long ? { input: JSON.stringify(sent) } : {},
-    );
-    abortSignal?.addEventListener('abort', abort, { once: true });
-  });
+    abortSignal?.addEventListener('abort', abort, { signal: over.signal });
+  }).finally(() => over.abort());
 }

@@ -1,6 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import { text } from 'node:stream/consumers';
 import type { AddressInfo } from 'node:net';
+import { errorToMessage, InvokeCliError } from '../../backend/index.ts';
 import { CrashReportClient } from './crash-report-client.ts';
 import { expectedBlockingDialog, filterCrashReport } from './crash-report-filter.ts';
 
@@ -42,6 +43,18 @@ it('reports an error with its user and tags, and without paths', async () => {
     },
   ]);
   expect(extra.args.filename).toBe('/home/u/cat.png');
+});
+
+it("reports a failed run of the back end without a word of the back end's own", async () => {
+  const output = new TextEncoder().encode('secret plan');
+  const failed = new InvokeCliError("bad reply.\n\nStdout: 'secret plan'", ['status'], 1, output);
+  expect(await client.captureException(failed)).toBe(true);
+  errorToMessage(failed);
+  await vi.waitFor(() => expect(received).toHaveLength(2));
+  for (const report of received) {
+    expect(report['exception']).toMatchObject({ values: [{ type: 'InvokeCliError', value: 'bad reply.' }] });
+    expect(JSON.stringify(report)).not.toContain('secret');
+  }
 });
 
 it('sends feedback alone when the user shares nothing else', async () => {

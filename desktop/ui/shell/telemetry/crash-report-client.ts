@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { manifest } from '../../../app/shared/manifest.ts';
+import { InvokeCliError, setCrashReporter } from '../../backend/index.ts';
 import type { CrashReportEvent, EventProcessor, Span } from './crash-report-event.ts';
 
 export interface Feedback {
@@ -18,6 +19,10 @@ export class CrashReportClient {
   private readonly processors: EventProcessor[] = [];
   private readonly running: Span[] = [];
   private measured: Span[] = [];
+
+  constructor() {
+    setCrashReporter((error, details) => void this.captureException(error, details));
+  }
 
   get isEnabled(): boolean {
     return this.address !== '';
@@ -38,7 +43,9 @@ export class CrashReportClient {
 
   /** Reports an error; true when the report was sent. Never throws: a report must not cause the next failure. */
   async captureException(thrown: unknown, extra?: Record<string, unknown>): Promise<boolean> {
-    const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+    // What the back end wrote tells of the user's files, and stays here.
+    const safe = thrown instanceof InvokeCliError ? thrown.forCrashReport() : thrown;
+    const error = safe instanceof Error ? safe : new Error(String(safe));
     const stacktrace = error.stack ? { text: error.stack } : undefined;
     const exception = { values: [{ type: error.name, value: error.message, stacktrace }] };
     try {
