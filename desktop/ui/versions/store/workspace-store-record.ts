@@ -1,0 +1,26 @@
+import type { VersionHead, VersionModel, VersionReference, VersionSummary } from '../../backend/index.ts';
+import type { ProtoStatusItem } from '../../schema/index.ts';
+
+/** Stands for the changes that are in no version yet, wherever the id of a version is expected. */
+export const CURRENT_CHANGES = 'current-changes';
+
+/** The version that a workspace stands on, and the reference it is attached to. */
+export type StoreHead = VersionHead;
+
+/** The loaded store of one workspace. A reload replaces it whole. */
+export interface WorkspaceStoreRecord {
+  readonly workdir: string;
+  readonly commondir: string;
+  readonly name: string | null;
+  readonly head: StoreHead | null;
+  readonly versions: VersionSummary[];
+  readonly references: VersionReference[];
+  /** Versions that were described with their items, by hash. */
+  readonly fullVersions: Map<string, VersionModel>;
+}
+
+/** The ignored items that lie directly in one folder. */
+export interface IgnoredInDirResult {
+  relpath: string;
+  statusItems: Map<string, ProtoStatusItem>;
+}
