@@ -6,6 +6,8 @@ import {
   DOCS_URL,
   EXPERIMENTS_DOCS_URL,
   type HelpTopic,
+  licenseTextUrl,
+  RELEASE_NOTES_URL,
   SERVER_PRICING_URL,
   SUPPORT_PAGE_URL,
 } from './prefs/app-constants.ts';
@@ -43,8 +45,16 @@ export class OutsideLinks {
     this.open(SERVER_PRICING_URL, 'OrvikApp.Open.ServerPricing');
   }
 
-  private open(url: string, event: string, properties?: Record<string, string>): void {
-    this.analytics.capture(event, properties);
+  openReleaseNotes(): void {
+    this.open(RELEASE_NOTES_URL);
+  }
+
+  openLicense(): void {
+    this.open(licenseTextUrl());
+  }
+
+  private open(url: string, event?: string, properties?: Record<string, string>): void {
+    if (event) this.analytics.capture(event, properties);
     if (url) void this.shell.openExternal(url);
     else showInfoSnackbar(this.snackBar, 'This build of Orvik has no address for that page.');
   }

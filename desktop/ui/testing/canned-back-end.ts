@@ -16,8 +16,8 @@ export type Calls = [call: () => Promise<unknown>, args: string][];
 
 /** Answers every run of the back end at once with the same reply, and keeps what was asked. */
 export class CannedBackEnd {
-  /** A message for a framed reply, else text. */
-  reply: Message | string = '';
+  /** A message for a framed reply, else text; or what finds one for the arguments. */
+  reply: Message | string | ((args: string[]) => Message | string) = '';
   asked: string[][] = [];
   env: Record<string, string> = {};
 
@@ -26,10 +26,11 @@ export class CannedBackEnd {
     setLauncher(
       nodeLauncher({
         run: async (_command, _args, _limit, { input, env }) => {
-          this.asked.push(JSON.parse(input!) as string[]);
+          const args = JSON.parse(input!) as string[];
+          this.asked.push(args);
           this.env = env!;
-          const stdout =
-            typeof this.reply === 'string' ? Buffer.from(this.reply) : frame(new ProtoHeader(), this.reply);
+          const reply = typeof this.reply === 'function' ? this.reply(args) : this.reply;
+          const stdout = typeof reply === 'string' ? Buffer.from(reply) : frame(new ProtoHeader(), reply);
           return { code: 0, signal: null, pid: 1, stdout, stderr: new Uint8Array() };
         },
       }),

@@ -1,6 +1,7 @@
 // What the states show of higher areas. Each area provides its own service under these; until then there is
 // no server and no workspace loaded, and the states say so.
-import type { ProtoStatusItem, ProtoXQFstatResponse } from '../../schema/index.ts';
+import type { Observable } from 'rxjs';
+import type { ProtoCmdDescribeInfo, ProtoStatusItem, ProtoXQFstatResponse } from '../../schema/index.ts';
 import type { VersionReference, VersionSummary } from '../../backend/index.ts';
 import type { ConnectionState } from '../prefs/app-constants.ts';
 import type { WorkdirValue } from '../workdir-value.ts';
@@ -16,6 +17,8 @@ export abstract class ConnectionSource {
     getLastError(): { category: string; code: number } | undefined;
     getLastErrorMessage(): string | undefined;
   }> | null;
+  /** What the server last said of itself and of the workspace's client. */
+  abstract getInfo(workdir: string): WorkdirValue<ProtoCmdDescribeInfo> | null;
 }
 
 /** The servers, users and client workspaces that the window has heard of. */
@@ -42,6 +45,8 @@ export abstract class ServerFilesSource {
 
 /** Each workspace's local versions and last status scan, and what runs on them. */
 export abstract class LocalStoreSource {
+  /** One value for every store that was loaded, holding the failure when there was one. */
+  abstract readonly onFinishRepoLoad$: Observable<WorkdirValue<unknown>>;
   abstract isLoaded(workdir: string): boolean;
   abstract getName(workdir: string): string | null;
   abstract getCommondir(workdir: string): string | null;

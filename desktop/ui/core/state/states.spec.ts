@@ -155,7 +155,7 @@ it('tells who is signed in where', async () => {
     getLastError: () => ({ category: 'auth', code: 0 }),
     getLastErrorMessage: () => undefined,
   };
-  const connection: ConnectionSource = { getConnectionDetails: (folder) => new WorkdirValue(folder, details) };
+  const connection: Partial<ConnectionSource> = { getConnectionDetails: (folder) => new WorkdirValue(folder, details) };
   await openWorkspace(
     { provide: KnownServersSource, useValue: servers },
     { provide: ConnectionSource, useValue: connection },

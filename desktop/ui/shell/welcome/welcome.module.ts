@@ -1,6 +1,6 @@
 import { NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
-import { EmptyPageComponent } from '../screens/empty-page.component.ts';
+import { DashboardComponent } from './dashboard.component.ts';
 
-@NgModule({ imports: [RouterModule.forChild([{ path: '', component: EmptyPageComponent }])] })
+@NgModule({ imports: [RouterModule.forChild([{ path: '', component: DashboardComponent }])] })
 export class WelcomeModule {}

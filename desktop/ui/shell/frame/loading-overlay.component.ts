@@ -1,0 +1,28 @@
+import { Component, computed, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { AppButtonComponent, LoadingOverlayService } from '../../core/index.ts';
+
+/** Covers the window while a long operation runs. */
+@Component({
+  selector: 'orvik-loading-overlay',
+  imports: [AppButtonComponent],
+  templateUrl: './loading-overlay.component.html',
+  styleUrl: './loading-overlay.component.css',
+})
+export class LoadingOverlayComponent {
+  private readonly loadingOverlayService = inject(LoadingOverlayService);
+  protected readonly state = toSignal(this.loadingOverlayService.getState(), {
+    initialValue: this.loadingOverlayService.getStateSnapshot(),
+  });
+  protected readonly progressPercent = computed(() => {
+    const { progress } = this.state();
+    return progress === null ? null : Math.round(100 * progress);
+  });
+  protected readonly progressAriaText = computed(() =>
+    this.progressPercent() === null ? 'Working' : `${this.progressPercent()}%`,
+  );
+
+  protected onCancel(handler: (() => void) | null): void {
+    handler?.();
+  }
+}

@@ -1,0 +1,33 @@
+import type { Provider } from '@angular/core';
+import {
+  AppViewUIFlowService,
+  ConnectionStateContributor,
+  DiskNavigationService,
+  HistoryStateContributor,
+  ServersStateContributor,
+  StatusStateContributor,
+  WorkspaceStateContributor,
+  XQFilesStateContributor,
+  provideCommandContributor,
+  provideStateContributor,
+} from '../../core/index.ts';
+
+/**
+ * Every service that brings commands or shows state, in the order in which calling programs list them.
+ * An area adds its own at their place:
+ * commands: local versions, navigation, server files, opening files, sync, changelists, submit, reconcile, view,
+ * environment, sign-in, diff, streams, experiments;
+ * state: navigation, status, server files, workspace, history, connection, servers, new workspace, diff.
+ */
+export const appRegistration: Provider[] = [
+  provideCommandContributor(DiskNavigationService),
+  provideCommandContributor(AppViewUIFlowService),
+
+  provideStateContributor(DiskNavigationService),
+  provideStateContributor(StatusStateContributor),
+  provideStateContributor(XQFilesStateContributor),
+  provideStateContributor(WorkspaceStateContributor),
+  provideStateContributor(HistoryStateContributor),
+  provideStateContributor(ConnectionStateContributor),
+  provideStateContributor(ServersStateContributor),
+];

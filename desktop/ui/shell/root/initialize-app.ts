@@ -1,0 +1,24 @@
+import { Injectable, inject } from '@angular/core';
+import { FavoritesService, ProfilePathService, VolumesService } from '../../core/index.ts';
+import { CrashReportClient } from '../telemetry/crash-report-client.ts';
+import { TelemetryService } from '../telemetry/telemetry.service.ts';
+
+/** What has to stand before the window's root component is made. */
+@Injectable({ providedIn: 'root' })
+export class AppInitializer {
+  private readonly prefsService = inject(ProfilePathService);
+  private readonly favoritesService = inject(FavoritesService);
+  private readonly volumesService = inject(VolumesService);
+  private readonly telemetryService = inject(TelemetryService);
+  private readonly crashReports = inject(CrashReportClient);
+
+  /** Rejects with what went wrong. The root component is made all the same, since it shows the failure. */
+  readonly finished = this.initializeApp();
+
+  private async initializeApp(): Promise<void> {
+    this.telemetryService.setupCrashReportUser();
+    this.crashReports.addEventProcessor(TelemetryService.eventProcessing);
+    await this.prefsService.init();
+    await Promise.all([this.favoritesService.init(), this.volumesService.init()]);
+  }
+}

@@ -1,0 +1,158 @@
+import { Injectable, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { BehaviorSubject, type Observable } from 'rxjs';
+import { cmdDescribeRepo, resolveCommonDir } from '../backend/index.ts';
+import {
+  LocalStoreSource,
+  ProfilePathService,
+  SharedListFile,
+  basename,
+  canonicalPath,
+  joinPath,
+  loadFile,
+  saveFile,
+  type WorkdirValue,
+} from '../core/index.ts';
+
+export interface RecentWorkspace {
+  name: string;
+  /** The folder as it was first given. */
+  workdir: string;
+  emoji: BehaviorSubject<string>;
+}
+
+type StoredWorkspace = Pick<RecentWorkspace, 'name' | 'workdir'>;
+
+const rocket = '\u{1F680}';
+const questionMark = '\u{2754}';
+
+/** The workspaces that were opened on this machine, the newest addition first. */
+@Injectable({ providedIn: 'root' })
+export class WorkspacesService {
+  /** By canonical folder. */
+  private entries = new Map<string, RecentWorkspace>();
+  private readonly workspaces = new BehaviorSubject<RecentWorkspace[]>([]);
+  readonly workspaces$: Observable<RecentWorkspace[]> = this.workspaces;
+
+  private readonly stores = inject(LocalStoreSource, { optional: true });
+  private loaded = false;
+  /** The file listed folders alone, as it did long ago. */
+  private hasOldForm = false;
+  private readonly file = new SharedListFile<StoredWorkspace>(
+    joinPath(inject(ProfilePathService).getProfilePath(), 'workspaces.json'),
+    (content) => this.read(content),
+    (entries) => entries.map(({ name, workdir }) => ({ name, workdir })),
+  );
+
+  constructor() {
+    this.stores?.onFinishRepoLoad$.pipe(takeUntilDestroyed()).subscribe((load) => this.onFinishLoadRepo(load));
+  }
+
+  async init(): Promise<void> {
+    if (this.loaded) return;
+    try {
+      const stored = await this.file.load();
+      this.show(stored ?? [], questionMark);
+      if (!stored || this.hasOldForm) await this.file.save(stored ?? []);
+    } catch (error) {
+      // The list goes on as it is, and the file stays for whoever can mend it.
+      console.warn('The recent workspaces could not be read.', error);
+    }
+    this.loaded = true;
+  }
+
+  getWorkspaces(): ReadonlyMap<string, RecentWorkspace> {
+    return this.entries;
+  }
+
+  /** A workspace that is listed already stays where it stands. */
+  async addWorkspace(name: string, workdir: string): Promise<void> {
+    const key = canonicalPath(workdir);
+    if (this.entries.has(key)) return;
+    await this.file.change(
+      () => this.workspaces.value,
+      (stored) => {
+        const isNew = !stored.some((entry) => canonicalPath(entry.workdir) === key);
+        const entries = isNew ? [{ name, workdir }, ...stored] : stored;
+        this.show(entries, rocket);
+        return isNew ? entries : undefined;
+      },
+    );
+  }
+
+  async addUknownWorkspace(workdir: string): Promise<void> {
+    if (!this.entries.has(canonicalPath(workdir))) await this.addWorkspace(await getNameForWorkspace(workdir), workdir);
+  }
+
+  async removeWorkspace(workdir: string): Promise<void> {
+    const key = canonicalPath(workdir);
+    if (!this.entries.has(key)) return;
+    await this.file.change(
+      () => this.workspaces.value,
+      (stored) => {
+        const entries = stored.filter((entry) => canonicalPath(entry.workdir) !== key);
+        this.show(entries, questionMark);
+        return entries;
+      },
+    );
+  }
+
+  async updateEmoji(entry: RecentWorkspace, emoji: string): Promise<void> {
+    const folder = await resolveCommonDir(entry.workdir).catch(() => undefined);
+    if (!folder) return;
+    await saveFile(joinPath(folder, 'icon'), emoji.trim());
+    entry.emoji.next(emoji);
+  }
+
+  private onFinishLoadRepo(load: WorkdirValue<unknown>): void {
+    const workdir = load.getCwd();
+    if (load.getContents() || !this.stores?.isLoaded(workdir)) return;
+    const name = this.stores.getName(workdir);
+    const adding = name ? this.addWorkspace(name, workdir) : this.addUknownWorkspace(workdir);
+    adding.catch((error: unknown) => console.warn('A workspace could not be listed.', error));
+  }
+
+  /** Entries that were shown before keep their emoji; the others read theirs, and show `glyph` until then. */
+  private show(stored: StoredWorkspace[], glyph: string): void {
+    const entries = new Map<string, RecentWorkspace>();
+    for (const { name, workdir } of stored) {
+      const key = canonicalPath(workdir);
+      const known = this.entries.get(key);
+      const entry = known?.name === name ? known : { name, workdir, emoji: new BehaviorSubject(glyph) };
+      if (entry !== known) void readEmoji(entry);
+      entries.set(key, entry);
+    }
+    this.entries = entries;
+    this.workspaces.next([...entries.values()]);
+  }
+
+  private read(content: unknown): StoredWorkspace[] | Promise<StoredWorkspace[]> {
+    if (!Array.isArray(content)) throw new Error('The recent workspaces are no list.');
+    this.hasOldForm = content.length > 0 && content.every((entry) => typeof entry === 'string');
+    if (this.hasOldForm) {
+      const folders = content as string[];
+      return Promise.all(folders.map(async (workdir) => ({ name: await getNameForWorkspace(workdir), workdir })));
+    }
+    const entries = content as Partial<StoredWorkspace>[];
+    if (entries.some((entry) => typeof entry?.workdir !== 'string')) throw new Error('An entry names no folder.');
+    return entries.map(({ name = '', workdir = '' }) => ({ name, workdir }));
+  }
+}
+
+/** The name to show: the workspace's own, else that of its folder. */
+export const trimWorkspaceName = ({ name, workdir }: StoredWorkspace): string => name || basename(workdir);
+
+async function getNameForWorkspace(folder: string): Promise<string> {
+  const repo = await cmdDescribeRepo(folder).catch(() => undefined);
+  const name = repo?.getInfo()?.getWorkspace()?.getName();
+  return name?.trim() ? name : canonicalPath(folder).split('/').filter(Boolean).at(-1)!;
+}
+
+/** A workspace whose own folder is gone shows a question mark. */
+async function readEmoji({ workdir, emoji }: RecentWorkspace): Promise<void> {
+  const folder = await resolveCommonDir(workdir).catch(() => undefined);
+  if (!folder) return emoji.next(questionMark);
+  const stored = await loadFile(joinPath(folder, 'icon')).catch(() => undefined);
+  const text = new TextDecoder().decode(stored).trim();
+  if (text) emoji.next(text);
+}
