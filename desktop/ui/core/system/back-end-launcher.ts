@@ -1,5 +1,6 @@
 import { type Launcher, setLauncher } from '../../backend/index.ts';
 import { basename, extnameLower, joinPath, systemRules } from '../files/paths.ts';
+import { environmentValue } from './environment.ts';
 import { host } from './host.ts';
 
 /** The road by which this window runs the back end: through its host. */
@@ -8,8 +9,7 @@ const launcher: Launcher = {
     return host().boot.platform;
   },
   get searchPath() {
-    const { env } = host().boot;
-    return env['PATH'] ?? env['Path'] ?? '';
+    return environmentValue('PATH');
   },
   run: (command, args, limit, settings) => host().run(command, args, limit, settings),
   start: (command, args, listener, settings) => host().start(command, args, listener, settings),

@@ -1,0 +1,26 @@
+import { statPath } from '../files/file-system.ts';
+import { basename, parentPath, toNativePath } from '../files/paths.ts';
+import { host } from './host.ts';
+
+export function openInFinderText(): string {
+  const labels = { darwin: 'Reveal in Finder', win32: 'Open in File Explorer', linux: 'Open in File Browser' };
+  return labels[host().boot.platform];
+}
+
+/** Whether the system presents this folder as one file; only macOS does that. */
+async function isPackage(folder: string): Promise<boolean> {
+  if (host().boot.platform !== 'darwin') return false;
+  const siblings = await host().call('readDir', parentPath(folder));
+  return siblings.some((entry) => entry.isPackage && entry.name === basename(folder));
+}
+
+/** Opens a folder in the system's file manager, or shows a file selected in its folder. A path that is gone does nothing. */
+export async function revealInFileManager(path: string): Promise<void> {
+  try {
+    const { isDirectory } = await statPath(path);
+    const opens = isDirectory && !(await isPackage(path));
+    await host().call(opens ? 'openPath' : 'revealPath', toNativePath(path));
+  } catch {
+    // What is gone can't be shown, and the user sees that it is.
+  }
+}
