@@ -172,7 +172,7 @@ export interface ProcessListener {
   failed(error: Error & { code?: string }): void;
 }
 
-/** The road from a page to its host; the page finds the shell's own as `__orvikHost`. */
+/** The road from a page to its host. */
 export interface PageHost {
   readonly boot: BootRecord;
   call<N extends HostCallName>(name: N, ...args: Parameters<HostCalls[N]>): Promise<ReturnType<HostCalls[N]>>;
@@ -196,4 +196,9 @@ export interface PageHost {
   attachDrag(transfer: unknown): void;
   /** The path of a file that was dropped or chosen in this page. */
   pathOfFile(file: unknown): Promise<string>;
+}
+
+declare global {
+  /** Put there by the desktop shell before the page's first script runs. */
+  var __pageHost: PageHost | undefined;
 }
