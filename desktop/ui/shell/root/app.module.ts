@@ -6,9 +6,11 @@ import {
   Analytics,
   COMMAND_CONTRIBUTORS,
   CommandBus,
+  GateDialog,
   STATE_CONTRIBUTORS,
   StateInspector,
 } from '../../core/index.ts';
+import { ActionGateDialog } from '../dialogs/action-gate-dialog.ts';
 import { AnalyticsClient } from '../telemetry/analytics-client.ts';
 import { appRegistration } from './app-registration.ts';
 import { AppRoutingModule } from './app-routing.module.ts';
@@ -22,6 +24,7 @@ import { AppInitializer } from './initialize-app.ts';
     appRegistration,
     provideAppInitializer(() => inject(AppInitializer).finished.catch(() => undefined)),
     { provide: Analytics, useExisting: AnalyticsClient },
+    { provide: GateDialog, useExisting: ActionGateDialog },
     { provide: ErrorHandler, useClass: CrashReportErrorHandler },
     {
       provide: MAT_RIPPLE_GLOBAL_OPTIONS,
