@@ -95,6 +95,8 @@ export interface HostCalls {
   /** One answer a path, null where the entry can't be read; links are not followed. */
   lstatMany(paths: string[]): (FileStatus | null)[];
   readDir(path: string): DirEntry[];
+  /** Looks no further than it must, so that it answers at once for the largest folder. */
+  hasMoreEntriesThan(path: string, count: number): boolean;
   realPath(path: string): string;
   makeDir(path: string, mode?: number): void;
   /** The first `count` bytes, Base64. Whole files go through `readFile` of the bridge, which is much faster. */
