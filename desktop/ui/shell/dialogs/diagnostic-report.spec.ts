@@ -25,7 +25,9 @@ it('tells of the program, the folder, the back end and the log, but no password'
   backEnd.reply = JSON.stringify({ body: { envvars }, header: {} });
   const log = [entry('first\nsecond', LogSeverity.Error), entry('x'.repeat(200), LogSeverity.Warning)];
   const report = await diagnosticReport({ workdir: '/art', absPath: '/art/sea', xqservers: ['forge:1666'], log });
-  expect(report).toMatch(/^currentDate: \d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z\napp:\n {2}version: v2026\.7\.0\/linux\//);
+  expect(report).toMatch(
+    /^currentDate: \d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z\napp:\n {2}version: v2026\.7\.0\/linux\//,
+  );
   expect(report).not.toContain('pst');
   expect(report.slice(report.indexOf('  workdir'))).toBe(
     `  workdir: /art

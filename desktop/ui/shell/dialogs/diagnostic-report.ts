@@ -32,7 +32,7 @@ async function describe(what: 'info' | 'config', workdir: string): Promise<unkno
 function withoutSecrets(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutSecrets);
   if (!isRecord(value)) return value;
-  const secret = typeof value['name'] === 'string' && isSensitive(value['name']) && value['value'];
-  const entries = Object.entries(value).map(([key, part]) => [key, withoutSecrets(part)]);
-  return { ...Object.fromEntries(entries), ...(secret && { value: '<masked>' }) };
+  const record = Object.fromEntries(Object.entries(value).map(([key, part]) => [key, withoutSecrets(part)]));
+  const { name } = record;
+  return typeof name === 'string' && isSensitive(name) && record['value'] ? { ...record, value: '<masked>' } : record;
 }

@@ -15,6 +15,8 @@ const renderer = new MarkdownIt('default', { html: true, linkify: false, typogra
     audioAttrs: 'controls class="html5-audio-player"',
   })
   .use(linkAttributes, { attrs: { target: '_blank', rel: 'noopener' } });
+// Files of the disk are refused otherwise, and the notes' own pictures are such files.
+renderer.validateLink = () => true;
 
 /**
  * The notes as HTML. They ship with the program, so the HTML in them passes through as it stands. Pictures and files

@@ -50,7 +50,7 @@ export interface FeedbackFormData {
         dialogConfirm
         id="id-orvik-feedback-clickable-send"
         [label]="data.submitLabel"
-        [disabled]="!hasText() || !canSend"
+        [disabled]="!hasText()"
         [loading]="sending()"
         (click)="send(message.value, name.value, email.value)"
       />
@@ -72,10 +72,9 @@ export class FeedbackFormComponent {
   private readonly dialogRef = inject(MatDialogRef);
   private readonly snackBar = inject(MatSnackBar);
   private readonly crashReports = inject(CrashReportClient);
-  protected readonly canSend = this.crashReports.isEnabled;
   protected readonly hasText = signal(false);
   protected readonly sending = signal(false);
-  protected readonly failure = signal(this.canSend ? '' : 'This version of Orvik has no address to send feedback to.');
+  protected readonly failure = signal('');
 
   protected typed(text: string): void {
     this.hasText.set(!!text.trim());
@@ -102,23 +101,6 @@ export class FeedbackFormComponent {
   }
 }
 
-/** From the application menu. */
-export function openFeedbackForm(dialog: MatDialog): Promise<void> {
-  return open(dialog, {
-    title: 'Send Feedback',
-    intro: 'What works well for you, and what gets in your way?',
-    submitLabel: 'Send Feedback',
-  });
+export function openFeedbackForm(dialog: MatDialog, data: FeedbackFormData): Promise<void> {
+  return openDialog(dialog, FeedbackFormComponent, data, { autoFocus: 'textarea' });
 }
-
-/** After an error that nobody caught. */
-export function openReportDialog(dialog: MatDialog): Promise<void> {
-  return open(dialog, {
-    title: 'Something went wrong',
-    intro: 'Our team has been told of the error. If you like, tell us what happened just before it.',
-    submitLabel: 'Send Report',
-  });
-}
-
-const open = (dialog: MatDialog, data: FeedbackFormData): Promise<void> =>
-  openDialog(dialog, FeedbackFormComponent, data, { autoFocus: 'textarea' });
