@@ -108,7 +108,7 @@ export interface HostCalls {
   copy(from: string, to: string): void;
   remove(path: string, options?: { recursive?: boolean }): void;
   makeTempDir(prefix: string): string;
-  /** Copies or moves through the system's file manager where it has a way for that, so that it asks its own questions. */
+  /** Copies or moves through the system's file manager, which asks its own questions; "ENOSYS" where it asks none. */
   copyOrMove(copy: boolean, paths: string[], folder: string): void;
   trash(path: string): void;
 

@@ -7,10 +7,14 @@ import { OpenDialogService } from './open-dialog.service.ts';
 const find = <T extends HTMLElement>(selector: string) => document.querySelector<T>(`orvik-folder-picker ${selector}`)!;
 const folders = () => [...document.querySelectorAll('.folder')].map((row) => row.textContent.trim());
 
-it('holds the window while the system asks', async () => {
-  const marks: unknown[] = [];
+let marks: unknown[];
+beforeEach(() => {
+  marks = [];
   const setSpanAttribute = (...mark: unknown[]) => void marks.push(mark);
   TestBed.configureTestingModule({ providers: [{ provide: CrashReports, useValue: { setSpanAttribute } }] });
+});
+
+it('holds the window while the system asks', async () => {
   const held: boolean[] = [];
   const answers = [['/art'], null];
   const showOpenDialog = () => {

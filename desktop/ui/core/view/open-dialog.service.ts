@@ -10,11 +10,11 @@ import { openDialog } from './open-dialog.ts';
 @Injectable({ providedIn: 'root' })
 export class OpenDialogService {
   private readonly dialog = inject(MatDialog);
-  private readonly crashReports = inject(CrashReports, { optional: true });
+  private readonly crashReports = inject(CrashReports);
 
   /** The chosen paths, or nothing. The window takes neither clicks nor keys until the dialog has closed. */
   async showBlockingOpenDialog(options: OpenDialogOptions): Promise<string[] | undefined> {
-    this.crashReports?.setSpanAttribute('orvik.expected_blocking_dialog', true);
+    this.crashReports.setSpanAttribute('orvik.expected_blocking_dialog', true);
     const focused = document.activeElement as HTMLElement | null;
     document.body.inert = true;
     try {
