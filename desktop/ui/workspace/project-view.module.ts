@@ -1,12 +1,8 @@
-import { NgModule } from '@angular/core';
+import { Component, NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
-import { ProjectViewComponent } from './projectview.component.ts';
 
-@NgModule({
-  imports: [RouterModule.forChild([{ path: '', component: ProjectViewComponent }])],
-  exports: [RouterModule],
-})
-export class ProjectViewRoutingModule {}
+@Component({ selector: 'orvik-project-view', template: `<p class="empty">This screen is on its way.</p>` })
+export class ProjectViewComponent {}
 
-@NgModule({ imports: [ProjectViewComponent, ProjectViewRoutingModule] })
+@NgModule({ imports: [RouterModule.forChild([{ path: '', component: ProjectViewComponent }])] })
 export class ProjectViewModule {}

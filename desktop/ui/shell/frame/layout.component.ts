@@ -1,10 +1,106 @@
-import { Component } from '@angular/core';
-import { RouterOutlet } from '@angular/router';
+import { Component, ElementRef, effect, inject, signal, viewChild } from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NavigationEnd, Router, RouterOutlet, Scroll } from '@angular/router';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { tablerMenu2 } from '@ng-icons/tabler-icons';
+import { HostBridge, LayoutService } from '../../core/index.ts';
+import { DragWindowDirective } from './drag-window.directive.ts';
+import { SidebarComponent } from './sidebar.component.ts';
+import { StatusbarComponent } from './statusbar.component.ts';
+import { ToolbarComponent } from './toolbar.component.ts';
+
+/** An anchor may be drawn a moment after the scroll that looks for it. */
+const anchorDelay = 100;
 
 /** The frame around every screen but the welcome and the error screen. */
 @Component({
   selector: 'vex-layout',
-  imports: [RouterOutlet],
-  template: `<main class="screen"><router-outlet /></main>`,
+  imports: [
+    DragWindowDirective,
+    MatTooltip,
+    NgIcon,
+    RouterOutlet,
+    SidebarComponent,
+    StatusbarComponent,
+    ToolbarComponent,
+  ],
+  viewProviders: [provideIcons({ tablerMenu2 })],
+  host: { '(document:keydown.escape)': 'closeFloating()' },
+  template: `
+    <div class="frame" [style.grid-template-rows]="'minmax(0, 1fr) ' + statusbarHeight()">
+      <button
+        class="button icon-only transparent menu-button"
+        aria-label="Menu"
+        matTooltip="Menu"
+        (click)="openMainMenu()"
+      >
+        <ng-icon class="icon" name="tablerMenu2" />
+      </button>
+      @if (isFloating()) {
+        <div class="sidebar-veil" (click)="closeFloating()"></div>
+      }
+      <div class="sidebar" [class.open]="sidenavOpen()" [class.floating]="!isDesktop()">
+        <div class="sidebar-top" orvikDragWindow></div>
+        <app-sidebar />
+      </div>
+      <div class="content" [inert]="isFloating()">
+        <vex-toolbar />
+        <main class="screen" #screen><router-outlet /></main>
+      </div>
+      <app-statusbar [inert]="isFloating()" />
+    </div>
+  `,
 })
-export class LayoutComponent {}
+export class LayoutComponent {
+  private readonly layoutService = inject(LayoutService);
+  private readonly bridge = inject(HostBridge);
+  private readonly screen = viewChild.required<ElementRef<HTMLElement>>('screen');
+
+  protected readonly isDesktop = toSignal(this.layoutService.isDesktop$, { initialValue: true });
+  private readonly consoleOpen = toSignal(this.layoutService.statusbarCollapsedOpen$);
+  private readonly terminalHeight = toSignal(this.layoutService.terminalHeight$);
+  protected readonly sidenavOpen = signal(false);
+
+  constructor() {
+    // Docked in a wide window, floating and closed in a narrow one.
+    effect(() => this.sidenavOpen.set(this.isDesktop()));
+    this.layoutService.sidenavOpen$.pipe(takeUntilDestroyed()).subscribe((open) => this.sidenavOpen.set(open));
+    inject(Router)
+      .events.pipe(takeUntilDestroyed())
+      .subscribe((event) => {
+        if (event instanceof NavigationEnd) this.closeFloating();
+        if (event instanceof Scroll) this.scroll(event);
+      });
+  }
+
+  protected isFloating(): boolean {
+    return this.sidenavOpen() && !this.isDesktop();
+  }
+
+  protected statusbarHeight(): string {
+    return this.consoleOpen() ? `${this.terminalHeight()}px` : 'var(--height-head)';
+  }
+
+  protected closeFloating(): void {
+    if (!this.isDesktop()) this.sidenavOpen.set(false);
+  }
+
+  protected openMainMenu(): void {
+    void this.bridge.channel.invoke('show-app-menu');
+  }
+
+  private scroll({ position, anchor }: Scroll): void {
+    const screen = this.screen().nativeElement;
+    if (position) screen.scrollTo(...position);
+    else if (!anchor) screen.scrollTo(0, 0);
+    else if (!scrollToAnchor(screen, anchor)) setTimeout(() => scrollToAnchor(screen, anchor), anchorDelay);
+  }
+}
+
+function scrollToAnchor(screen: HTMLElement, anchor: string): boolean {
+  const target = document.getElementById(anchor);
+  if (!target) return false;
+  screen.scrollTo({ top: target.offsetTop, left: target.offsetLeft, behavior: 'smooth' });
+  return true;
+}

@@ -1,6 +1,6 @@
 import { NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
-import { ReleaseNotesComponent } from './release-notes.component.ts';
+import { EmptyPageComponent } from './empty-page.component.ts';
 
-@NgModule({ imports: [RouterModule.forChild([{ path: '', component: ReleaseNotesComponent }])] })
+@NgModule({ imports: [RouterModule.forChild([{ path: '', component: EmptyPageComponent }])] })
 export class ReleaseNotesModule {}

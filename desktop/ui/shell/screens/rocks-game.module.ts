@@ -1,6 +1,6 @@
 import { NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
-import { RocksGameComponent } from './rocks-game.component.ts';
+import { EmptyPageComponent } from './empty-page.component.ts';
 
-@NgModule({ imports: [RouterModule.forChild([{ path: '', component: RocksGameComponent }])] })
+@NgModule({ imports: [RouterModule.forChild([{ path: '', component: EmptyPageComponent }])] })
 export class RocksGameModule {}

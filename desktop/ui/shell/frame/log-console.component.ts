@@ -1,0 +1,58 @@
+import { ScrollingModule } from '@angular/cdk/scrolling';
+import { Component, computed, inject, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { tablerClearAll, tablerCopy, tablerEye } from '@ng-icons/tabler-icons';
+import { LogSeverity, LoggerService, NamedTooltipDirective, SystemService, type LogEntry } from '../../core/index.ts';
+import { getLoggerLabel, logAsText, timeOfDay } from './log-lines.ts';
+
+/** Shows the window's log. Nothing can be typed into it. */
+@Component({
+  selector: 'app-terminal',
+  imports: [MatTooltip, NamedTooltipDirective, NgIcon, ScrollingModule],
+  viewProviders: [provideIcons({ tablerClearAll, tablerCopy, tablerEye })],
+  templateUrl: './log-console.component.html',
+  styleUrl: './log-console.component.css',
+})
+export class LogConsoleComponent {
+  private readonly logger = inject(LoggerService);
+  private readonly system = inject(SystemService);
+
+  protected readonly allLogs = toSignal(this.logger.getLogStream(), { initialValue: [] as LogEntry[] });
+  protected readonly selectedLogger = signal<string | undefined>(undefined);
+  // By character code, as sort() does: capitals come first.
+  protected readonly loggerNames = computed(() => [...new Set(this.allLogs().map((log) => log.loggerName))].sort());
+  protected readonly filteredLogs = computed(() => {
+    const selected = this.selectedLogger();
+    return selected === undefined ? this.allLogs() : this.allLogs().filter((log) => log.loggerName === selected);
+  });
+
+  protected readonly getLoggerLabel = getLoggerLabel;
+  protected readonly timeOfDay = timeOfDay;
+  protected readonly severityClass = {
+    [LogSeverity.Normal]: '',
+    [LogSeverity.Warning]: 'warning',
+    [LogSeverity.Error]: 'error',
+  };
+  protected readonly trackByEntry = (index: number, log: LogEntry): string => `${log.timestamp.toISOString()}-${index}`;
+
+  protected onClearSelection(): void {
+    this.selectedLogger.set(undefined);
+  }
+
+  protected selectLogger(name: string): void {
+    this.selectedLogger.set(name);
+  }
+
+  protected clearAllLogs(): void {
+    this.logger.clearAllLogs();
+  }
+
+  protected onCopyAllLogsToClipboard(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    const button = event.currentTarget as HTMLElement;
+    void this.system.copyTextToClipboard(button, 'copy-all-logs', logAsText(this.allLogs()));
+  }
+}

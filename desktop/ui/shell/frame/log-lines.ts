@@ -1,0 +1,21 @@
+import type { LogEntry } from '../../core/index.ts';
+
+const labels: Record<string, string> = { default: 'Default Logger', main: 'Main Process', orvik: 'Orvik CLI' };
+
+export const getLoggerLabel = (name: string): string => labels[name] ?? name;
+
+const pad = (value: number, length = 2): string => String(value).padStart(length, '0');
+
+/** Local time to the millisecond. */
+export function timeOfDay(date: Date): string {
+  const clock = [date.getHours(), date.getMinutes(), date.getSeconds()].map((part) => pad(part)).join(':');
+  return `${clock}.${pad(date.getMilliseconds(), 3)}`;
+}
+
+/** The whole log as text for other programs, without empty lines. */
+export function logAsText(entries: LogEntry[]): string {
+  return entries
+    .map(({ timestamp, loggerName, message }) => `[${timestamp.toISOString()}] ${loggerName}: ${message}`)
+    .join('\n')
+    .replace(/\n{2,}/g, '\n');
+}

@@ -1,0 +1,35 @@
+import { Injectable, inject } from '@angular/core';
+import { tablerFolder } from '@ng-icons/tabler-icons';
+import { DiskNavigationService, PopupMenuService, host, isDirectoryPath, joinPath } from '../../core/index.ts';
+
+/** Offers the folders below one of the address bar's crumbs. */
+@Injectable({ providedIn: 'root' })
+export class SubfolderMenu {
+  private readonly menus = inject(PopupMenuService);
+  private readonly diskNavigationService = inject(DiskNavigationService);
+
+  /** Rejects when the folder can't be read. */
+  async open(folder: string, at: { clientX: number; clientY: number }): Promise<void> {
+    const folders = await subfolders(folder);
+    const entries = folders.map((name) => ({
+      label: name,
+      icon: tablerFolder,
+      click: () => this.diskNavigationService.navigateToDirUIFlow(joinPath(folder, name)),
+    }));
+    this.menus.open(entries, at);
+  }
+}
+
+/** Links to folders count as folders; hidden ones are left out. */
+async function subfolders(folder: string): Promise<string[]> {
+  const entries = await host().call('readDir', folder);
+  // The rest of a Mac's root belongs to the system.
+  const isShown = host().boot.platform === 'darwin' && folder === '/' ? /^[A-Z]/ : /^[^.]/;
+  const shown = entries.filter(({ name }) => isShown.test(name));
+  const areFolders = await Promise.all(
+    shown.map(async ({ name, isDirectory, isSymbolicLink }) =>
+      isSymbolicLink ? isDirectoryPath(joinPath(folder, name)) : isDirectory,
+    ),
+  );
+  return shown.filter((_, index) => areFolders[index]).map(({ name }) => name);
+}
