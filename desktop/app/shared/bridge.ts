@@ -95,6 +95,8 @@ export interface HostCalls {
   /** One answer a path, null where the entry can't be read; links are not followed. */
   lstatMany(paths: string[]): (FileStatus | null)[];
   readDir(path: string): DirEntry[];
+  /** Looks no further than it must, so that it answers at once for the largest folder. */
+  hasMoreEntriesThan(path: string, count: number): boolean;
   realPath(path: string): string;
   makeDir(path: string, mode?: number): void;
   /** The first `count` bytes, Base64. Whole files go through `readFile` of the bridge, which is much faster. */
@@ -106,7 +108,7 @@ export interface HostCalls {
   copy(from: string, to: string): void;
   remove(path: string, options?: { recursive?: boolean }): void;
   makeTempDir(prefix: string): string;
-  /** Copies or moves through the system's file manager where it has a way for that, so that it asks its own questions. */
+  /** Copies or moves through the system's file manager, which asks its own questions; "ENOSYS" where it asks none. */
   copyOrMove(copy: boolean, paths: string[], folder: string): void;
   trash(path: string): void;
 
@@ -172,7 +174,7 @@ export interface ProcessListener {
   failed(error: Error & { code?: string }): void;
 }
 
-/** The road from a page to its host; the page finds the shell's own as `__orvikHost`. */
+/** The road from a page to its host. */
 export interface PageHost {
   readonly boot: BootRecord;
   call<N extends HostCallName>(name: N, ...args: Parameters<HostCalls[N]>): Promise<ReturnType<HostCalls[N]>>;
@@ -196,4 +198,9 @@ export interface PageHost {
   attachDrag(transfer: unknown): void;
   /** The path of a file that was dropped or chosen in this page. */
   pathOfFile(file: unknown): Promise<string>;
+}
+
+declare global {
+  /** Put there by the desktop shell before the page's first script runs. */
+  var __pageHost: PageHost | undefined;
 }

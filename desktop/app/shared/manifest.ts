@@ -20,6 +20,8 @@ export const manifest = {
     nameSyntax: '',
     serverPricing: '',
     license: '',
+    anthropicConsole: 'https://console.anthropic.com',
+    privacyByDesign: 'https://en.wikipedia.org/wiki/Privacy_by_design',
     supportEmail: '',
   },
 } as const;

@@ -97,8 +97,13 @@ export const fileCalls: SyncAnswers<HostSyncCall> = {
 };
 
 /** File calls that may take long. */
-export const longFileCalls: Answers<'lstatMany' | 'copy' | 'makeTempDir'> = {
+export const longFileCalls: Answers<'lstatMany' | 'hasMoreEntriesThan' | 'copy' | 'makeTempDir'> = {
   lstatMany: (paths) => paths.map(lstatOrNull),
+  async hasMoreEntriesThan(path, count) {
+    let seen = 0;
+    for await (const _entry of await fs.promises.opendir(path)) if (++seen > count) return true;
+    return false;
+  },
   copy: (from, to) => fs.promises.cp(from, to, { recursive: true, verbatimSymlinks: true }),
   makeTempDir: (prefix) => fs.promises.mkdtemp(join(tmpdir(), basename(prefix))),
 };

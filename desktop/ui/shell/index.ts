@@ -1,3 +1,5 @@
+export * from './dialogs/action-gate-dialog.ts';
+export * from './dialogs/action-modal.ts';
 export * from './dialogs/charset-modal.ts';
 export * from './dialogs/generic-modal.ts';
 export * from './dialogs/include-modal.ts';

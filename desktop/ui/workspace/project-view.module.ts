@@ -1,8 +1,12 @@
-import { Component, NgModule } from '@angular/core';
+import { NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
+import { ProjectViewComponent } from './projectview.component.ts';
 
-@Component({ selector: 'orvik-project-view', template: `<p class="empty">This screen is on its way.</p>` })
-export class ProjectViewComponent {}
+@NgModule({
+  imports: [RouterModule.forChild([{ path: '', component: ProjectViewComponent }])],
+  exports: [RouterModule],
+})
+export class ProjectViewRoutingModule {}
 
-@NgModule({ imports: [RouterModule.forChild([{ path: '', component: ProjectViewComponent }])] })
+@NgModule({ imports: [ProjectViewComponent, ProjectViewRoutingModule] })
 export class ProjectViewModule {}

@@ -133,8 +133,12 @@ export class SystemService {
 
   private async copyOrMove(copy: boolean, paths: string[], folder: string): Promise<void> {
     try {
-      if (host().boot.platform === 'linux') await this.transfer.run(copy, paths, folder);
-      else await host().call('copyOrMove', copy, paths.map(toNativePath), toNativePath(folder));
+      await host()
+        .call('copyOrMove', copy, paths.map(toNativePath), toNativePath(folder))
+        .catch((error: unknown) => {
+          if ((error as { code?: string }).code !== 'ENOSYS') throw error;
+          return this.transfer.run(copy, paths, folder);
+        });
     } catch (error) {
       showErrorSnackbar(this.snackBar, errorToMessage(error));
     }

@@ -15,19 +15,21 @@ let headings = 0;
   selector: 'orvik-dialog-frame',
   imports: [AppButtonComponent, MatDialogTitle, MatTooltip],
   template: `
-    <header class="dialog-head">
-      <h2 class="dialog-title" mat-dialog-title [id]="headingId()">{{ heading() }}</h2>
-      @if (closeId()) {
-        <orvik-button
-          buttonType="close"
-          ariaLabel="Close dialog"
-          matTooltip="Close dialog"
-          [id]="closeId()"
-          [tabindex]="closeTabindex()"
-          (click)="dismiss.emit()"
-        />
-      }
-    </header>
+    @if (heading()) {
+      <header class="dialog-head">
+        <h2 class="dialog-title" mat-dialog-title [id]="headingId()">{{ heading() }}</h2>
+        @if (closeId()) {
+          <orvik-button
+            buttonType="close"
+            ariaLabel="Close dialog"
+            matTooltip="Close dialog"
+            [id]="closeId()"
+            [tabindex]="closeTabindex()"
+            (click)="dismiss.emit()"
+          />
+        }
+      </header>
+    }
     <div class="body"><ng-content /></div>
     <footer>
       <div class="buttons" [style.order]="cancelOrder"><ng-content select="[dialogCancel]" /></div>
@@ -82,6 +84,7 @@ let headings = 0;
   `,
 })
 export class DialogFrameComponent {
+  /** Without a heading the dialog has no head at all. */
   readonly heading = input.required<string>();
   readonly headingId = input(`dialog-heading-${++headings}`);
   /** Element id of the close button; without it there is none. */

@@ -11,6 +11,7 @@ import {
   provideCommandContributor,
   provideStateContributor,
 } from '../../core/index.ts';
+import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
 
 /**
  * Every service that brings commands or shows state, in the order in which calling programs list them.
@@ -22,6 +23,7 @@ import {
 export const appRegistration: Provider[] = [
   provideCommandContributor(DiskNavigationService),
   provideCommandContributor(AppViewUIFlowService),
+  provideCommandContributor(EnvInspectorUIFlowService),
 
   provideStateContributor(DiskNavigationService),
   provideStateContributor(StatusStateContributor),

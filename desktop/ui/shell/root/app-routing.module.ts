@@ -1,5 +1,6 @@
 import { NgModule } from '@angular/core';
 import { RouterModule, type LoadChildren, type Routes } from '@angular/router';
+import { loadProjectView } from '../../workspace/index.ts';
 import { LayoutComponent } from '../frame/layout.component.ts';
 import { ErrorScreenComponent } from '../welcome/error-screen.component.ts';
 
@@ -16,7 +17,7 @@ export const routes: Routes = [
   { path: 'error', component: ErrorScreenComponent },
   framed('releasenotes', () => import('../screens/release-notes.module.ts').then((m) => m.ReleaseNotesModule)),
   { path: 'wizard', loadChildren: () => import('../welcome/wizard.module.ts').then((m) => m.WizardModule) },
-  framed('workspace', () => import('../../workspace/index.ts').then((m) => m.ProjectViewModule)),
+  framed('workspace', loadProjectView),
   framed('settings', () => import('../screens/settings.module.ts').then((m) => m.SettingsModule)),
   framed('play', () => import('../screens/rocks-game.module.ts').then((m) => m.RocksGameModule)),
   { path: '**', redirectTo: '' },

@@ -6,10 +6,14 @@ import {
   Analytics,
   COMMAND_CONTRIBUTORS,
   CommandBus,
+  CrashReports,
+  GateDialog,
   STATE_CONTRIBUTORS,
   StateInspector,
 } from '../../core/index.ts';
+import { ActionGateDialog } from '../dialogs/action-gate-dialog.ts';
 import { AnalyticsClient } from '../telemetry/analytics-client.ts';
+import { CrashReportClient } from '../telemetry/crash-report-client.ts';
 import { appRegistration } from './app-registration.ts';
 import { AppRoutingModule } from './app-routing.module.ts';
 import { CrashReportErrorHandler } from './error-handler.ts';
@@ -22,6 +26,8 @@ import { AppInitializer } from './initialize-app.ts';
     appRegistration,
     provideAppInitializer(() => inject(AppInitializer).finished.catch(() => undefined)),
     { provide: Analytics, useExisting: AnalyticsClient },
+    { provide: CrashReports, useExisting: CrashReportClient },
+    { provide: GateDialog, useExisting: ActionGateDialog },
     { provide: ErrorHandler, useClass: CrashReportErrorHandler },
     {
       provide: MAT_RIPPLE_GLOBAL_OPTIONS,

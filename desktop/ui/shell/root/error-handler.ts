@@ -1,13 +1,22 @@
-import { ErrorHandler, Injectable, inject } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
+import { scriptPathFromArgv } from '../../core/index.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
+import { FeedbackService } from '../telemetry/feedback.service.ts';
 
 /** Whatever nobody caught goes to the console and, if the user shares that, into a crash report. */
 @Injectable()
 export class CrashReportErrorHandler extends ErrorHandler {
   private readonly crashReports = inject(CrashReportClient);
+  private readonly injector = inject(Injector);
 
   override handleError(error: unknown): void {
     super.handleError(error);
-    void this.crashReports.captureException(error);
+    void this.report(error);
+  }
+
+  private async report(error: unknown): Promise<void> {
+    const wasSent = await this.crashReports.captureException(error);
+    // Nobody can answer a dialog during a script run. Dialogs themselves need this handler, so they are fetched late.
+    if (wasSent && !scriptPathFromArgv()) await this.injector.get(FeedbackService).askWhatHappened();
   }
 }

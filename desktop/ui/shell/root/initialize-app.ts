@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { FavoritesService, ProfilePathService, VolumesService } from '../../core/index.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
+import { WorkspaceMigrationGuard } from '../migration/workspace-migration-guard.ts';
 import { TelemetryService } from '../telemetry/telemetry.service.ts';
 
 /** What has to stand before the window's root component is made. */
@@ -11,6 +12,11 @@ export class AppInitializer {
   private readonly volumesService = inject(VolumesService);
   private readonly telemetryService = inject(TelemetryService);
   private readonly crashReports = inject(CrashReportClient);
+
+  constructor() {
+    // It has to see the window's very first move.
+    inject(WorkspaceMigrationGuard);
+  }
 
   /** Rejects with what went wrong. The root component is made all the same, since it shows the failure. */
   readonly finished = this.initializeApp();

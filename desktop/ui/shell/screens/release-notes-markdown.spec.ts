@@ -2,7 +2,7 @@ import { renderReleaseNotes } from './release-notes-markdown.ts';
 
 const drawn = (markdown: string) => {
   const page = document.createElement('div');
-  page.innerHTML = renderReleaseNotes(markdown);
+  page.innerHTML = renderReleaseNotes(markdown, 'file:///opt/orvik/extra/releasenotes.md');
   return page;
 };
 
@@ -12,6 +12,7 @@ it('gives headings an address, emoji their picture, and blocks their attributes'
   expect(page.querySelector('p')!.textContent).toContain('🚀');
   expect(page.querySelector('img')!.className).toBe('wide');
   expect(page.querySelector('img')!.alt).toBe('images-40 a ship');
+  expect(page.querySelector('img')!.src).toBe('file:///opt/orvik/extra/ship.png');
 });
 
 it('plays videos at once, silent and looping, and leaves sound to the reader', () => {

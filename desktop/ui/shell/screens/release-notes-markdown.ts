@@ -15,8 +15,14 @@ const renderer = new MarkdownIt('default', { html: true, linkify: false, typogra
     audioAttrs: 'controls class="html5-audio-player"',
   })
   .use(linkAttributes, { attrs: { target: '_blank', rel: 'noopener' } });
+// Files of the disk are refused otherwise, and the notes' own pictures are such files.
+renderer.validateLink = () => true;
 
-/** The notes as HTML. They ship with the program, so the HTML in them passes through as it stands. */
-export function renderReleaseNotes(markdown: string): string {
+/**
+ * The notes as HTML. They ship with the program, so the HTML in them passes through as it stands. Pictures and files
+ * that they name are looked up from `address`, where the notes themselves lie.
+ */
+export function renderReleaseNotes(markdown: string, address: string): string {
+  renderer.normalizeLink = (link) => (link.startsWith('#') ? link : (URL.parse(link, address)?.href ?? link));
   return renderer.render(markdown);
 }

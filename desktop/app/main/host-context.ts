@@ -1,0 +1,74 @@
+import { existsSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
+import type { BootRecord } from '../shared/bridge.ts';
+import { manifest } from '../shared/manifest.ts';
+import { appDataFolder, specialFolders } from '../shell/special-folders.ts';
+import { readScriptModeOptions, type ScriptModeOptions } from './script-mode.ts';
+
+/** What the host knows of this run; all of it is fixed at its start. */
+export interface HostContext {
+  argv: string[];
+  cwd: string;
+  appData: string;
+  /** The program's own folder in there: crash.log, windows.json and the windows' files. */
+  orvikAppData: string;
+  packaged: boolean;
+  /** The folder of an installed program in which `extra` and the update description lie. */
+  resourcesPath: string;
+  isDebugVersion: boolean;
+  /** Pages come from a development server instead of their built files. */
+  serve: boolean;
+  scriptMode: ScriptModeOptions | null;
+}
+
+/** An installed program lies in "resources/app"; a clone doesn't. */
+const programFolder = join(import.meta.dirname, '../../..');
+
+export function readHostContext(argv: string[]): HostContext {
+  const appData = appDataFolder(homedir(), process.env);
+  const resourcesPath = dirname(programFolder);
+  const packaged = basename(programFolder) === 'app' && basename(resourcesPath) === 'resources';
+  return {
+    argv,
+    cwd: process.cwd(),
+    appData,
+    orvikAppData: join(appData, manifest.productName),
+    packaged,
+    resourcesPath,
+    isDebugVersion: !packaged || existsSync(join(resourcesPath, 'extra', 'console.log')),
+    serve: argv.includes('--serve'),
+    scriptMode: readScriptModeOptions(argv),
+  };
+}
+
+const suffixes: Record<string, string> = { darwin: '.macos', linux: '.linux', win32: '.win' };
+
+/** The folder of the resources that ship with the program, those of one system when it is named. */
+export function getExtraResourcePath(
+  { packaged, resourcesPath, cwd }: Pick<HostContext, 'packaged' | 'resourcesPath' | 'cwd'>,
+  system?: string,
+): string {
+  const suffix = system ? suffixes[system] : '';
+  if (suffix === undefined) throw new Error('Unknown operating system');
+  return join(packaged ? resourcesPath : cwd, `extra${suffix}`);
+}
+
+/** What every page is told before its first line runs. */
+export function bootRecord(context: HostContext, args: string[], ownFrame: boolean): BootRecord {
+  return {
+    platform: process.platform as BootRecord['platform'],
+    arch: process.arch,
+    env: process.env as Record<string, string>,
+    argv: args,
+    cwd: context.cwd,
+    home: homedir(),
+    appData: context.appData,
+    tempDir: tmpdir(),
+    specialFolders: specialFolders(homedir(), process.env),
+    packaged: context.packaged,
+    resourcesPath: context.resourcesPath,
+    appVersion: manifest.version,
+    ownFrame,
+  };
+}

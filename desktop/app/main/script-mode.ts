@@ -1,0 +1,66 @@
+import { renameSync, writeFileSync } from 'node:fs';
+import { readFlagValue } from './command-line.ts';
+import { getErrorMessage } from './host-files.ts';
+
+/** One run of a script case without a person. */
+export interface ScriptModeOptions {
+  scriptPath: string;
+  outPath: string;
+  timeoutMs: number;
+}
+
+export const ScriptExitCode = { Passed: 0, Failed: 1, CouldNotRun: 2 } as const;
+export type ScriptExitCode = (typeof ScriptExitCode)[keyof typeof ScriptExitCode];
+
+export const DEFAULT_RUN_TIMEOUT_MS = 300_000;
+
+export function readScriptModeOptions(argv: string[]): ScriptModeOptions | null {
+  const scriptPath = readFlagValue(argv, '--script');
+  if (!scriptPath) return null;
+  return {
+    scriptPath,
+    outPath: readFlagValue(argv, '--script-out') || `${scriptPath}.result.json`,
+    timeoutMs: Number(readFlagValue(argv, '--script-timeout')) || DEFAULT_RUN_TIMEOUT_MS,
+  };
+}
+
+export function describeScriptMode({ scriptPath, outPath, timeoutMs }: ScriptModeOptions): string {
+  return `[orvik] script mode: ${scriptPath} -> ${outPath} (timeout ${timeoutMs}ms, window hidden)`;
+}
+
+/** Leaves either no result file or a complete one. */
+export function writeResult(outPath: string, result: object): void {
+  try {
+    writeFileSync(`${outPath}.partial`, JSON.stringify(result, null, 2));
+    renameSync(`${outPath}.partial`, outPath);
+  } catch (error) {
+    console.error(`[orvik] failed to write script result to ${outPath}: ${getErrorMessage(error)}`);
+  }
+}
+
+/** What a window reports of its run, as far as the host reads it. */
+type Verdict = { abortReason?: unknown; passed?: unknown };
+
+export function exitCodeOf({ abortReason, passed }: Verdict): ScriptExitCode {
+  if (abortReason) return ScriptExitCode.CouldNotRun;
+  return passed === true ? ScriptExitCode.Passed : ScriptExitCode.Failed;
+}
+
+/** Waits for the window's result, but no longer than the run may take; whichever comes first ends the program. */
+export function registerScriptModeHandlers(
+  { scriptPath, outPath, timeoutMs }: ScriptModeOptions,
+  exitWith: (code: ScriptExitCode) => void,
+): (result: object) => void {
+  let finished = false;
+  const finish = (result: object): void => {
+    if (finished) return;
+    finished = true;
+    writeResult(outPath, result);
+    exitWith(exitCodeOf(result));
+  };
+  const abortReason =
+    `runTimedOut: no result within ${timeoutMs}ms. ` + 'The app is most likely blocked on a dialog nothing can answer.';
+  const late = { name: scriptPath, passed: false, abortReason, bootToReadyMs: 0, totalMs: timeoutMs, steps: [] };
+  setTimeout(() => finish(late), timeoutMs).unref();
+  return finish;
+}

@@ -1,0 +1,144 @@
+import { EventEmitter } from 'node:events';
+import type { DevToolsPipe, Json } from './devtools-pipe.ts';
+import type { HostMessage } from './wire.ts';
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface WindowOptions {
+  /** Fragment of the page's address, such as "#/settings". */
+  route?: string;
+  /** Arguments that the page finds in its boot record. */
+  args?: string[];
+  /** Where the window will stand; without a position the system chooses one. */
+  bounds?: Promise<Partial<Rect>> | Partial<Rect>;
+}
+
+/** What a browser's own window can be told. */
+type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & Json;
+
+/** One window of the program. It can be used before its page is there: what it is told then waits. */
+export class AppWindow extends EventEmitter<{ focus: []; loaded: []; crashed: []; closed: [] }> {
+  readonly id: number;
+  readonly options: WindowOptions;
+  focused = false;
+  closed = false;
+  /** The outer frame as the page last reported it. */
+  bounds: Rect | undefined;
+  #loaded = false;
+  #kept: HostMessage[] = [];
+  #attach!: (target: { pipe: DevToolsPipe; targetId: string; session: string }) => void;
+  readonly #target = new Promise<{ pipe: DevToolsPipe; targetId: string; session: string }>(
+    (resolve) => (this.#attach = resolve),
+  );
+  #now: { pipe: DevToolsPipe; targetId: string; session: string } | undefined;
+
+  constructor(id: number, options: WindowOptions = {}) {
+    super();
+    this.id = id;
+    this.options = options;
+  }
+
+  get loaded(): boolean {
+    return this.#loaded && !this.closed;
+  }
+
+  get targetId(): string | undefined {
+    return this.#now?.targetId;
+  }
+
+  /** The browser has made this window. */
+  attach(pipe: DevToolsPipe, targetId: string, session: string): void {
+    this.#now = { pipe, targetId, session };
+    this.#attach(this.#now);
+  }
+
+  /** Sends a message to whoever listens in the page now. */
+  post(channel: string, ...payload: unknown[]): void {
+    if (this.#loaded) this.tell({ channel, payload });
+  }
+
+  /** The same, but the message waits for the page and for the channel's first listener. */
+  postWhenHeard(channel: string, ...payload: unknown[]): void {
+    const message = { channel, payload, keep: true };
+    if (this.#loaded) this.tell(message);
+    else this.#kept.push(message);
+  }
+
+  tell(message: HostMessage): void {
+    const expression = `__fromHost(${JSON.stringify(JSON.stringify(message))})`;
+    if (!this.closed) this.#now?.pipe.tell('Runtime.evaluate', { expression, silent: true }, this.#now.session);
+  }
+
+  /** The page's side of the bridge stands, for the first time or after a reload. */
+  setLoaded(): void {
+    this.#loaded = true;
+    for (const message of this.#kept.splice(0)) this.tell(message);
+    this.emit('loaded');
+  }
+
+  setFocused(focused: boolean): void {
+    const gained = focused && !this.focused;
+    this.focused = focused;
+    if (gained) this.emit('focus');
+  }
+
+  setClosed(): void {
+    this.closed = true;
+    this.focused = false;
+    this.emit('closed');
+  }
+
+  /** Sends a command of the DevTools protocol to this window's page. */
+  async command(method: string, params: Json = {}): Promise<Json> {
+    const { pipe, session } = await this.#target;
+    return pipe.send(method, params, session);
+  }
+
+  /** Runs a script in the page as if the person had just clicked, and gives its value, or an object to work with. */
+  async evaluate(expression: string, returnByValue = true): Promise<Json> {
+    const { result, exceptionDetails } = await this.command('Runtime.evaluate', {
+      expression,
+      returnByValue,
+      awaitPromise: true,
+      userGesture: true,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result;
+  }
+
+  async frame(): Promise<Bounds> {
+    const { pipe, targetId } = await this.#target;
+    return (await pipe.send('Browser.getWindowForTarget', { targetId })).bounds;
+  }
+
+  async setFrame(bounds: Bounds): Promise<void> {
+    const { pipe, targetId } = await this.#target;
+    const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId });
+    await pipe.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  async place({ x, y, width, height }: Partial<Rect>): Promise<void> {
+    await this.setFrame({ left: x, top: y, width, height });
+  }
+
+  /** Brings the window to the front, also from the task bar. */
+  async focus(): Promise<void> {
+    if ((await this.frame()).windowState === 'minimized') await this.setFrame({ windowState: 'normal' });
+    await this.command('Page.bringToFront');
+  }
+
+  async close(): Promise<void> {
+    const { pipe, targetId } = await this.#target;
+    await pipe.send('Target.closeTarget', { targetId });
+  }
+
+  async openDevTools(): Promise<void> {
+    const { pipe, targetId } = await this.#target;
+    await pipe.send('Target.openDevTools', { targetId });
+  }
+}

@@ -1,0 +1,260 @@
+import { randomBytes } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
+import type { BootRecord, HostCallName } from '../shared/bridge.ts';
+import type { Answers } from './answers.ts';
+import { AppWindow, type Rect, type WindowOptions } from './app-window.ts';
+import { BrowserProcess, type BrowserOptions } from './browser-process.ts';
+import type { Json } from './devtools-pipe.ts';
+import { PageBridge, type PageBridgeNeeds } from './page-bridge.ts';
+import { pageObjectMethods } from './page-objects.ts';
+import { installPageHost } from './page/page-host.ts';
+import type { PageRequest, PageSetup, WireAnswer } from './wire.ts';
+import { WireFiles } from './wire-files.ts';
+
+export interface ShellOptions extends BrowserOptions {
+  /** The address of the program's page, without query and fragment. */
+  page: string;
+  boot(args: string[]): BootRecord;
+  calls(window: AppWindow): Partial<Answers<HostCallName>>;
+  /** Whether pages may load something from this address. */
+  allows(address: string): boolean;
+  /** What the program does with a page's message; the result is the answer to a request. */
+  answer(window: AppWindow, channel: string, payload: unknown[]): unknown;
+}
+
+/** A window's page as the browser knows it, with its road to the host. */
+interface Session {
+  id: string;
+  targetId: string;
+  window: AppWindow;
+  bridge?: PageBridge;
+  secret: string;
+}
+
+/** No network knows this name: the host answers what is sent there. */
+const syncAddress = 'http://host.invalid/';
+
+const permissions = ['windowManagement', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'];
+
+function logError(error: Error): void {
+  console.error(`Window: ${error.message}`);
+}
+
+/** The browser's answer to a request that never leaves this machine. */
+function fulfil(requestId: string, answer: WireAnswer | undefined): Json {
+  return {
+    requestId,
+    responseCode: answer ? 200 : 403,
+    responseHeaders: [{ name: 'access-control-allow-origin', value: '*' }],
+    body: Buffer.from(JSON.stringify(answer ?? {})).toString('base64'),
+  };
+}
+
+/** The program's windows, drawn by the system's browser. */
+export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint: string]; 'all-closed': [] }> {
+  readonly windows: AppWindow[] = [];
+  readonly #options: ShellOptions;
+  readonly #files: WireFiles;
+  readonly #sessions = new Map<string, Session>();
+  #browser: BrowserProcess | undefined;
+  #lastWindow = 0;
+  /** Windows come up one after the other, so that each meets its page. */
+  #opening = Promise.resolve();
+  #expected: { window: AppWindow; bounds?: Partial<Rect>; attached: () => void } | undefined;
+
+  constructor(options: ShellOptions) {
+    super();
+    this.#options = options;
+    this.#files = new WireFiles(options.page);
+  }
+
+  get focusedWindow(): AppWindow | undefined {
+    return this.windows.find((window) => window.focused);
+  }
+
+  /** Opens a window and returns it at once, before its page has loaded. */
+  open(options: WindowOptions = {}): AppWindow {
+    const window = new AppWindow(++this.#lastWindow, options);
+    this.windows.push(window);
+    this.#opening = this.#opening.then(() => this.#bringUp(window)).catch(logError);
+    return window;
+  }
+
+  /** Ends the browser in its own way, so that it writes what pages have stored. */
+  async close(): Promise<void> {
+    const browser = this.#browser;
+    if (browser) {
+      const patience = setTimeout(() => browser.kill(), 3000);
+      browser.pipe.send('Browser.close').catch(() => {}); // it may have gone already
+      await browser.ended;
+      clearTimeout(patience);
+    }
+    this.#files.close();
+  }
+
+  /** Ends everything at once, for a process that ends now. */
+  kill(): void {
+    for (const { bridge } of this.#sessions.values()) bridge?.close();
+    this.#browser?.kill();
+    this.#files.close();
+  }
+
+  async #bringUp(window: AppWindow): Promise<void> {
+    const address = this.#options.page + (window.options.route ?? '');
+    const bounds = await window.options.bounds;
+    const attached = new Promise<void>((resolve) => (this.#expected = { window, bounds, attached: resolve }));
+    if (this.#browser) await this.#openFurther(address);
+    else this.#startBrowser(address, bounds);
+    await Promise.race([attached, this.#browser?.ended]);
+  }
+
+  #startBrowser(address: string, bounds: Partial<Rect> = {}): void {
+    const place: string[] = [];
+    if (bounds.width !== undefined) place.push(`--window-size=${bounds.width},${bounds.height}`);
+    if (bounds.x !== undefined) place.push(`--window-position=${bounds.x},${bounds.y}`);
+    const browser = new BrowserProcess(this.#options, address, place);
+    this.#browser = browser;
+    const { pipe } = browser;
+    pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) =>
+      this.#attached(sessionId, targetInfo, waitingForDebugger).catch(logError),
+    );
+    pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.#detached(sessionId));
+    pipe.on('Runtime.bindingCalled', ({ payload }, session) => this.#messageCame(payload, session));
+    pipe.on('Fetch.requestPaused', (event, session) => this.#requestCame(event, session).catch(logError));
+    pipe.on('Inspector.targetCrashed', (_, session) => this.#sessions.get(session)?.window?.emit('crashed'));
+    pipe.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    });
+    pipe.tell('Browser.grantPermissions', { permissions });
+    void browser.ended.then((code) => this.#browserEnded(browser, code));
+  }
+
+  /** A page opens further windows fastest; without one the browser is started again and passes the address on. */
+  async #openFurther(address: string): Promise<void> {
+    const opener = this.windows.find(({ loaded }) => loaded) ?? this.windows.find(({ targetId }) => targetId);
+    if (!opener) return this.#browser!.openFromOutside(address);
+    if (!opener.loaded) await Promise.race([once(opener, 'loaded'), once(opener, 'closed')]);
+    await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
+  }
+
+  /** A page has come up. The browser holds it, except for the very first one, which may be loading already. */
+  async #attached(id: string, { targetId }: Json, held: boolean): Promise<void> {
+    const { window = new AppWindow(++this.#lastWindow), bounds, attached } = this.#expected ?? {};
+    this.#expected = undefined;
+    const { pipe } = this.#browser!;
+    const session: Session = { id, targetId, window, secret: randomBytes(24).toString('base64url') };
+    session.bridge = this.#bridge(session);
+    this.#sessions.set(id, session);
+    window.attach(pipe, targetId, id);
+    attached?.();
+    const setup: PageSetup = {
+      boot: this.#options.boot(window.options.args ?? []),
+      secret: session.secret,
+      page: this.#options.page,
+      syncAddress,
+    };
+    const patterns = [{ urlPattern: 'http*' }, { urlPattern: '*', resourceType: 'Document' }];
+    const prepared = Promise.all([
+      pipe.send('Fetch.enable', { patterns }, id),
+      pipe.send('Runtime.enable', {}, id),
+      pipe.send('Runtime.addBinding', { name: '__toHost' }, id),
+      pipe.send('Page.enable', {}, id),
+      pipe.send(
+        'Page.addScriptToEvaluateOnNewDocument',
+        { source: `(${installPageHost.toString()})(${JSON.stringify(setup)})` },
+        id,
+      ),
+      pipe.send('Inspector.enable', {}, id),
+    ]);
+    if (held) {
+      if (bounds) await window.place(bounds);
+      // The page takes in what was sent above before it loads anything; until then it answers nothing.
+      pipe.tell('Runtime.runIfWaitingForDebugger', {}, id);
+    }
+    await prepared;
+    if (held) return;
+    const { result } = await pipe.send('Runtime.evaluate', { expression: 'typeof __pageHost + document.URL' }, id);
+    // The page was faster than its host: it starts again, now with everything in place.
+    if (result.value.startsWith(`undefined${this.#options.page}`)) pipe.tell('Page.reload', {}, id);
+  }
+
+  #bridge(session: Session): PageBridge {
+    const { window } = session;
+    return new PageBridge({
+      calls: this.#options.calls(window),
+      files: this.#files,
+      post: (message) => window.tell(message),
+      answer: (channel, payload) => this.#options.answer(window, channel, payload),
+      methods: { ...pageObjectMethods(window), ...this.#reports(session) },
+    });
+  }
+
+  #reports(session: Session): PageBridgeNeeds['methods'] {
+    const { window } = session;
+    return {
+      loaded: () => {
+        session.bridge?.close(); // what an earlier document of this window has started
+        // A window that the page opened by itself, such as a link clicked with the middle button.
+        if (!this.windows.includes(window)) this.windows.push(window);
+        window.setLoaded();
+      },
+      focus: (focused: boolean) => window.setFocused(focused),
+      bounds: (x: number, y: number, width: number, height: number) => (window.bounds = { x, y, width, height }),
+    };
+  }
+
+  #detached(id: string): void {
+    const session = this.#sessions.get(id);
+    this.#sessions.delete(id);
+    session?.bridge?.close();
+    if (!session || !this.windows.includes(session.window)) return;
+    this.windows.splice(this.windows.indexOf(session.window), 1);
+    session.window.setClosed();
+    if (!this.windows.length) this.emit('all-closed');
+  }
+
+  #messageCame(payload: string, id: string): void {
+    const request = this.#readRequest(payload, id);
+    if (request) void this.#sessions.get(id)!.bridge!.take(request);
+  }
+
+  /** What a page sent, if it knows the secret that only the program's own page of this window was given. */
+  #readRequest(payload: string, id: string): PageRequest | undefined {
+    const session = this.#sessions.get(id);
+    if (!session?.bridge || !payload.startsWith(session.secret)) return undefined;
+    return JSON.parse(payload.slice(session.secret.length)) as PageRequest;
+  }
+
+  async #requestCame({ requestId, request, resourceType, frameId }: Json, id: string): Promise<void> {
+    const { pipe } = this.#browser!;
+    const session = this.#sessions.get(id);
+    if (!session) return;
+    if (request.url === syncAddress) {
+      const asked = this.#readRequest(request.postData ?? '', id);
+      const answer = asked && (await session.bridge!.answer(asked));
+      pipe.tell('Fetch.fulfillRequest', fulfil(requestId, answer), id);
+      return;
+    }
+    const isTop = frameId === session.targetId;
+    const allowed =
+      resourceType === 'Document'
+        ? isTop && request.url.split('?')[0] === this.#options.page
+        : this.#options.allows(request.url);
+    if (allowed) pipe.tell('Fetch.continueRequest', { requestId }, id);
+    else if (isTop && resourceType === 'Document' && !session.window.loaded)
+      // A window that came up for anything but our page.
+      pipe.tell('Target.closeTarget', { targetId: session.targetId });
+    // "Aborted" leaves a page where it is.
+    else pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, id);
+  }
+
+  #browserEnded(browser: BrowserProcess, code: number): void {
+    if (this.#browser === browser) this.#browser = undefined;
+    const lost = this.windows.length > 0;
+    for (const id of this.#sessions.keys()) this.#detached(id);
+    if (lost) this.emit('lost', code, browser.complaint);
+  }
+}

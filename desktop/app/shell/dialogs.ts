@@ -1,0 +1,70 @@
+import type { OpenDialogOptions } from '../shared/bridge.ts';
+import { launch, runProcess } from './processes.ts';
+
+/** A text as the system's script languages read it, so that nothing in it counts as code. */
+const appleText = (text: string): string => `"${text.replace(/[\\"]/g, '\\$&')}"`;
+const powerShellText = (text: string): string => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`;
+
+type Program = [command: string, ...args: string[]];
+
+/** The programs that can ask for a folder here, best first. */
+function folderChoosers({ title = 'Choose a folder', defaultPath = '' }: OpenDialogOptions): Program[] {
+  if (process.platform === 'darwin') {
+    const start = defaultPath ? ` default location (POSIX file ${appleText(defaultPath)})` : '';
+    return [['osascript', '-e', `POSIX path of (choose folder with prompt ${appleText(title)}${start})`]];
+  }
+  if (process.platform === 'win32') {
+    const script = `Add-Type -AssemblyName System.Windows.Forms
+      $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
+      $dialog.Description = ${powerShellText(title)}
+      $dialog.SelectedPath = ${powerShellText(defaultPath)}
+      if ($dialog.ShowDialog() -ne 'OK') { exit 1 }
+      [Console]::OutputEncoding = [Text.Encoding]::UTF8
+      $dialog.SelectedPath`;
+    return [['powershell', '-NoProfile', '-STA', '-Command', script]];
+  }
+  return [
+    ['zenity', '--file-selection', '--directory', `--title=${title}`, `--filename=${defaultPath}/`],
+    ['kdialog', '--title', title, '--getexistingdirectory', defaultPath || '.'],
+  ];
+}
+
+/** Runs the first of these programs that is installed; nothing when the person cancelled. */
+async function askWith(programs: Program[]): Promise<string | undefined> {
+  for (const [command, ...args] of programs) {
+    try {
+      const { code, stdout } = await runProcess(command, args, 1024 * 1024);
+      return code === 0 ? new TextDecoder().decode(stdout).replace(/\r?\n$/, '') : undefined;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+  }
+  throw Object.assign(new Error('This system has no dialog for choosing a folder.'), { code: 'ENOSYS' });
+}
+
+/** Asks for a folder in a dialog of the system. Fails with the code "ENOSYS" where there is none. */
+export async function chooseFolder(options: OpenDialogOptions): Promise<string[] | null> {
+  const path = await askWith(folderChoosers(options));
+  return path ? [path.length > 1 ? path.replace(/\/$/, '') : path] : null;
+}
+
+/** Shows a warning of the system's own and doesn't wait for it. */
+export async function showWarning(title: string, message: string): Promise<void> {
+  const programs: Record<string, Program> = {
+    darwin: [
+      'osascript',
+      '-e',
+      `display dialog ${appleText(message)} with title ${appleText(title)} buttons {"OK"} with icon caution`,
+    ],
+    win32: [
+      'powershell',
+      '-NoProfile',
+      '-Command',
+      `Add-Type -AssemblyName System.Windows.Forms
+      [void][System.Windows.Forms.MessageBox]::Show(${powerShellText(message)}, ${powerShellText(title)}, 'OK', 'Warning')`,
+    ],
+    linux: ['zenity', '--warning', '--no-markup', `--title=${title}`, `--text=${message}`],
+  };
+  const [command, ...args] = programs[process.platform] ?? programs['linux']!;
+  await launch(command, args);
+}

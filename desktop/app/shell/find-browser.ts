@@ -1,0 +1,40 @@
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const names = {
+  linux: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable'],
+  darwin: ['Chromium', 'Google Chrome', 'Microsoft Edge'].map((name) => `${name}.app/Contents/MacOS/${name}`),
+  win32: ['Chromium\\Application\\chrome.exe', 'Google\\Chrome\\Application\\chrome.exe'].concat(
+    'Microsoft\\Edge\\Application\\msedge.exe',
+  ),
+};
+
+/** Folders below which each system keeps its browsers. */
+function places(platform: string, env: NodeJS.ProcessEnv): (string | undefined)[] {
+  if (platform === 'darwin') return ['/Applications', join(env['HOME'] ?? '/', 'Applications')];
+  if (platform === 'win32') return [env['LOCALAPPDATA'], env['PROGRAMFILES'], env['PROGRAMFILES(X86)']];
+  return (env['PATH'] ?? '').split(delimiter);
+}
+
+function canRun(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The first browser of this system that can draw our windows, or nothing. */
+export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | undefined {
+  const folders = places(process.platform, env).filter((folder) => folder);
+  const candidates = names[process.platform as keyof typeof names] ?? names.linux;
+  return candidates.flatMap((name) => folders.map((folder) => join(folder!, name))).find(canRun);
+}
+
+// Started on its own, it tells the set-up scripts whether there is one.
+if (import.meta.main) {
+  const browser = findBrowser();
+  if (browser) console.log(browser);
+  else process.exitCode = 1;
+}

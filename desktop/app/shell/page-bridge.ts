@@ -1,0 +1,98 @@
+import type { ChildProcess } from 'node:child_process';
+import type { HostCallName, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
+import type { Answers } from './answers.ts';
+import { runProcess, startProcess } from './processes.ts';
+import type { HostMessage, PageRequest, WireAnswer, WireError, WireProcessEnd } from './wire.ts';
+import type { WireFiles } from './wire-files.ts';
+
+// The page's side checks every call against its types.
+// oxlint-disable-next-line typescript/no-explicit-any
+type Method = (...args: any[]) => unknown;
+
+/** What the bridge asks of its window and of the program. */
+export interface PageBridgeNeeds {
+  calls: Partial<Answers<HostCallName>>;
+  files: WireFiles;
+  post(message: HostMessage): void;
+  /** What the program does with a page's message; the result is the answer to a request. */
+  answer(channel: string, payload: unknown[]): unknown;
+  /** What else the page's side of the bridge may use. */
+  methods: Record<string, Method>;
+}
+
+function wireError(error: unknown): WireError {
+  if (!(error instanceof Error)) return { message: String(error) };
+  const { message, code, path, syscall } = error as NodeJS.ErrnoException;
+  return { message, code, path, syscall };
+}
+
+/** Answers one page, and ends what it started when it goes. */
+export class PageBridge {
+  readonly #needs: PageBridgeNeeds;
+  readonly #methods: Record<string, Method>;
+  readonly #started = new Map<number, RunningProcess>();
+  readonly #running = new Set<ChildProcess>();
+
+  constructor(needs: PageBridgeNeeds) {
+    this.#needs = needs;
+    const { calls, files, methods } = needs;
+    this.#methods = {
+      ...calls,
+      ...methods,
+      readFile: (path: string) => files.content(path),
+      taken: (file: string) => files.taken(file),
+      invoke: (channel: string, ...payload: unknown[]) => needs.answer(channel, payload),
+      run: this.#run.bind(this),
+      start: this.#start.bind(this),
+      kill: (number: number, signal?: string) => this.#started.get(number)?.kill(signal),
+    };
+  }
+
+  /** Does what the page asks, and posts the answer when it waits for one. */
+  async take(request: PageRequest): Promise<void> {
+    const [number] = request;
+    const answer = await this.answer(request);
+    if (number) this.#needs.post({ answer: number, ...answer });
+    else if ('error' in answer) console.error(`${request[1]}: ${answer.error.message}`);
+  }
+
+  async answer([, name, ...args]: PageRequest): Promise<WireAnswer> {
+    try {
+      const method = Object.hasOwn(this.#methods, name) ? this.#methods[name] : undefined;
+      if (!method) throw new Error(`The host has no "${name}".`);
+      return await this.#needs.files.answer(await method(...args));
+    } catch (error) {
+      return { error: wireError(error) };
+    }
+  }
+
+  /** Ends the programs that the page runs. */
+  close(): void {
+    for (const child of this.#running) child.kill();
+    for (const child of this.#started.values()) child.kill();
+    this.#started.clear();
+  }
+
+  async #run(command: string, args: string[], limit: number, options?: ProcessOptions): Promise<WireProcessEnd> {
+    let child: ChildProcess | undefined;
+    try {
+      const end = await runProcess(command, args, limit, options, (started) => this.#running.add((child = started)));
+      const { files } = this.#needs;
+      const [stdout, stderr] = await Promise.all([files.bytes(end.stdout), files.bytes(end.stderr)]);
+      return { ...end, stdout, stderr };
+    } finally {
+      if (child) this.#running.delete(child);
+    }
+  }
+
+  #start(number: number, command: string, args: string[], options?: ProcessOptions): number {
+    const tell = (event: keyof ProcessListener) => (value: unknown) => {
+      if (event === 'end' || event === 'failed') this.#started.delete(number);
+      this.#needs.post({ process: number, event, value: event === 'failed' ? wireError(value) : value });
+    };
+    const listener = { stdout: tell('stdout'), stderr: tell('stderr'), end: tell('end'), failed: tell('failed') };
+    const child = startProcess(command, args, listener, options);
+    this.#started.set(number, child);
+    return child.pid;
+  }
+}

@@ -1,0 +1,43 @@
+// What a page and its host exchange below the calls of the bridge. Types only.
+import type { BootRecord, ProcessEnd } from '../shared/bridge.ts';
+
+/** What the page's side of the bridge is made from. */
+export interface PageSetup {
+  boot: BootRecord;
+  /** Proves that a message comes from the program's own page. */
+  secret: string;
+  /** The address of that page, without query and fragment. */
+  page: string;
+  /** Where synchronous requests go; the host answers them before they reach any network. */
+  syncAddress: string;
+}
+
+/** Page to host: the number of the awaited answer (0: none), then what to do. */
+export type PageRequest = [answer: number, method: string, ...args: unknown[]];
+
+/** Large data travels as a file that the page reads by itself, which is many times faster than a message. */
+export interface WireFile {
+  file: string;
+  /** The page says when it has read the file, so that the host can remove it. */
+  temporary?: boolean;
+}
+
+export type WireBytes = { base64: string } | WireFile;
+
+export interface WireError {
+  message: string;
+  code?: string;
+  path?: string;
+  syscall?: string;
+}
+
+/** A value, a failure, or a file with the value's JSON text. */
+export type WireAnswer = { value?: unknown } | { error: WireError } | WireFile;
+
+export type WireProcessEnd = Omit<ProcessEnd, 'stdout' | 'stderr'> & { stdout: WireBytes; stderr: WireBytes };
+
+export type HostMessage =
+  | ({ answer: number } & WireAnswer)
+  /** `keep`: wait for the channel's first listener. */
+  | { channel: string; payload: unknown[]; keep?: boolean }
+  | { process: number; event: 'stdout' | 'stderr' | 'end' | 'failed'; value: unknown };

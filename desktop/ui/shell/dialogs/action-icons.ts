@@ -1,0 +1,30 @@
+import {
+  tablerAlertTriangle,
+  tablerArrowRight,
+  tablerBolt,
+  tablerCircleX,
+  tablerFlag,
+  tablerHistory,
+  tablerLock,
+  tablerLockOpen,
+  tablerSearch,
+  tablerSquareCheck,
+  tablerTrash,
+} from '@ng-icons/tabler-icons';
+import { tablerBoltFill } from '@ng-icons/tabler-icons/fill';
+
+/** The icons that flows of any area may name for an action. A flow that needs another one adds it here. */
+export const actionIcons: Record<string, string> = {
+  tablerAlertTriangle,
+  tablerArrowRight,
+  tablerBolt,
+  tablerBoltFilled: tablerBoltFill,
+  tablerCircleX,
+  tablerFlag,
+  tablerHistory,
+  tablerLock,
+  tablerLockOpen,
+  tablerSearch,
+  tablerSquareCheck,
+  tablerTrash,
+};

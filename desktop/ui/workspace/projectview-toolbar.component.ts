@@ -1,0 +1,95 @@
+import { Component, computed, inject } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { tablerFolders, tablerGitMerge, tablerRefresh } from '@ng-icons/tabler-icons';
+import {
+  AppButtonComponent,
+  CommandBus,
+  CommandId,
+  DiskNavigationService,
+  InteractionMode,
+  WORKSPACE_VIEW_KEYS,
+  WorkspaceView,
+} from '../core/index.ts';
+import {
+  connectionTexts,
+  formatByteStr,
+  getConnectionIndicatorClass,
+  getStatusTooltip,
+  showLoginButton,
+  showXQStream,
+} from './connection-display.ts';
+import { ProjectViewState } from './projectview-state.ts';
+import { ToggleGroupComponent } from './widgets/toggle-group.component.ts';
+import { WorkspaceConnection, type SyncOffer } from './workspace-connection.ts';
+import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
+
+const interaction = InteractionMode.PromptUser;
+
+/** What a workspace offers as a whole: its views on the left, its server on the right. */
+@Component({
+  selector: 'projectview-toolbar',
+  imports: [AppButtonComponent, MatTooltip, NgIcon, ToggleGroupComponent],
+  viewProviders: [provideIcons({ tablerFolders, tablerGitMerge, tablerRefresh })],
+  templateUrl: './projectview-toolbar.component.html',
+  styleUrl: './projectview-toolbar.component.css',
+})
+export class ProjectViewToolbarComponent {
+  private readonly commandBus = inject(CommandBus);
+  private readonly diskNavigation = inject(DiskNavigationService);
+  private readonly state = inject(ProjectViewState);
+  protected readonly connection = inject(WorkspaceConnection);
+  protected readonly formatByteStr = formatByteStr;
+
+  protected readonly labels = computed(() => this.state.tabs().map((view) => WORKSPACE_VIEW_LABELS[view] ?? ''));
+  protected readonly chosen = computed(() => this.state.tabs().indexOf(this.state.view()));
+
+  protected readonly details = computed(() => connectionTexts(this.connection.facts()));
+  protected readonly isConnected = computed(() => this.indicator() === 'connected');
+  protected readonly indicator = computed(() => getConnectionIndicatorClass(this.connection.facts().state));
+  protected readonly status = computed(() => getStatusTooltip(this.connection.facts()));
+  protected readonly offersLogin = computed(
+    () => this.canRun(CommandId.SessionLogin) && showLoginButton(this.connection.facts()),
+  );
+  protected readonly showsStream = computed(
+    () => this.state.canShow(WorkspaceView.Streams) && showXQStream(this.connection.facts()),
+  );
+
+  protected detectChanges(): void {
+    this.diskNavigation.refresh();
+  }
+
+  protected chooseTab(index: number): void {
+    this.setView(this.state.tabs()[index] ?? WorkspaceView.LocalVersions);
+  }
+
+  protected showStreams(): void {
+    this.setView(WorkspaceView.Streams);
+  }
+
+  protected sync({ change }: SyncOffer): void {
+    this.run(CommandId.WorkspaceSync, { changelist: change, interaction });
+  }
+
+  protected signIn(): void {
+    const { port, user } = this.connection.facts();
+    this.run(CommandId.SessionLogin, { ...(port && { xqport: port }), ...(user && { xquser: user }), interaction });
+  }
+
+  protected inspectEnvironment(): void {
+    this.run(CommandId.WorkspaceInspectEnvironment, { interaction });
+  }
+
+  private setView(view: WorkspaceView): void {
+    this.run(CommandId.WorkspaceSetView, { view: WORKSPACE_VIEW_KEYS[view] });
+  }
+
+  private canRun(id: CommandId): boolean {
+    return this.commandBus.getDescriptor(id) !== undefined;
+  }
+
+  /** The flows report their own failures. */
+  private run(id: CommandId, payload: Record<string, unknown>): void {
+    void this.commandBus.dispatch(id, { workdir: this.state.activeNav().workspacePath, ...payload }).catch(() => {});
+  }
+}

@@ -1,0 +1,24 @@
+import { NgComponentOutlet } from '@angular/common';
+import { Component, computed, inject } from '@angular/core';
+import { WorkspaceView } from '../core/index.ts';
+import { ChangeViewComponent } from './file-browser/changeview.component.ts';
+import { ProjectViewState } from './projectview-state.ts';
+import { ProjectViewToolbarComponent } from './projectview-toolbar.component.ts';
+import { CommitViewManagedComponent } from './timeline/commitview-managed.component.ts';
+import { WorkspaceConnection } from './workspace-connection.ts';
+
+/** The main working screen: the files of the current folder, beside the timeline when they belong to a workspace. */
+@Component({
+  selector: 'projectview',
+  imports: [ChangeViewComponent, CommitViewManagedComponent, NgComponentOutlet, ProjectViewToolbarComponent],
+  providers: [WorkspaceConnection, ProjectViewState],
+  templateUrl: './projectview.component.html',
+  styleUrl: './projectview.component.css',
+})
+export class ProjectViewComponent {
+  protected readonly state = inject(ProjectViewState);
+  protected readonly inWorkspace = computed(() => this.state.activeNav().isInWorkspace);
+  protected readonly showsFiles = computed(
+    () => !this.inWorkspace() || this.state.view() === WorkspaceView.LocalVersions,
+  );
+}
