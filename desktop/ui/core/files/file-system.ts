@@ -2,6 +2,7 @@
 import type { FileStatus } from '../../../app/shared/bridge.ts';
 import { errorToMessage } from '../../backend/index.ts';
 import { host } from '../system/host.ts';
+import { fromBase64, toBase64 } from './base64.ts';
 import { basename, normalizePath } from './paths.ts';
 import { isProtectedPath } from './protected-paths.ts';
 
@@ -86,7 +87,7 @@ export function loadFile(path: string): Promise<Uint8Array> {
 }
 
 export function loadFileHead(path: string, count: number): Uint8Array {
-  return Uint8Array.from(atob(host().callSync('readHead', path, count)), (letter) => letter.charCodeAt(0));
+  return fromBase64(host().callSync('readHead', path, count));
 }
 
 export function loadTextFileSync(path: string): string {
@@ -106,13 +107,8 @@ export function loadJsonFileSync<T = unknown>(path: string): T {
   }
 }
 
-function asPayload(data: string | Uint8Array): { text: string } | { base64: string } {
-  if (typeof data === 'string') return { text: data };
-  // In slices: a call takes only so many arguments.
-  let letters = '';
-  for (let at = 0; at < data.length; at += 0x8000) letters += String.fromCharCode(...data.subarray(at, at + 0x8000));
-  return { base64: btoa(letters) };
-}
+const asPayload = (data: string | Uint8Array): { text: string } | { base64: string } =>
+  typeof data === 'string' ? { text: data } : { base64: toBase64(data) };
 
 /** Replaces the whole file in one step: whoever reads it meets the old content or the new, never half of it. */
 export function saveFile(path: string, data: string | Uint8Array): Promise<void> {

@@ -1,4 +1,5 @@
-import { loadFileHead } from './file-system.ts';
+import { host } from '../system/host.ts';
+import { fromBase64 } from './base64.ts';
 
 const SAMPLE_BYTES = 1024;
 /** Texts that have viewers of their own. */
@@ -18,7 +19,7 @@ export function looksLikeText(sample: Uint8Array): boolean {
 export async function isTextFile(path: string): Promise<boolean> {
   if (ownViewer.test(path)) return false;
   try {
-    return looksLikeText(loadFileHead(path, SAMPLE_BYTES));
+    return looksLikeText(fromBase64(await host().call('readHead', path, SAMPLE_BYTES)));
   } catch {
     return false;
   }
