@@ -145,6 +145,8 @@ export interface ActionModalResult {
       display: inline-flex;
       gap: 2px;
       align-items: center;
+      margin-inline-start: var(--space-tight);
+      font-size: inherit;
     }
   `,
 })
