@@ -1,9 +1,10 @@
-import type { Provider } from '@angular/core';
+import type { EnvironmentProviders, Provider } from '@angular/core';
 import {
   AppViewUIFlowService,
   ConnectionStateContributor,
   DiskNavigationService,
   HistoryStateContributor,
+  LocalStoreSource,
   ServersStateContributor,
   StatusStateContributor,
   WorkspaceStateContributor,
@@ -12,6 +13,7 @@ import {
   provideStateContributor,
 } from '../../core/index.ts';
 import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
+import { OvkWorkspaceService, OvkWorkspaceUIFlowService, provideLoadOnEntry } from '../../versions/index.ts';
 
 /**
  * Every service that brings commands or shows state, in the order in which calling programs list them.
@@ -20,7 +22,8 @@ import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.serv
  * environment, sign-in, diff, streams, experiments;
  * state: navigation, status, server files, workspace, history, connection, servers, new workspace, diff.
  */
-export const appRegistration: Provider[] = [
+export const appRegistration: (Provider | EnvironmentProviders)[] = [
+  provideCommandContributor(OvkWorkspaceUIFlowService),
   provideCommandContributor(DiskNavigationService),
   provideCommandContributor(AppViewUIFlowService),
   provideCommandContributor(EnvInspectorUIFlowService),
@@ -32,4 +35,7 @@ export const appRegistration: Provider[] = [
   provideStateContributor(HistoryStateContributor),
   provideStateContributor(ConnectionStateContributor),
   provideStateContributor(ServersStateContributor),
+
+  { provide: LocalStoreSource, useExisting: OvkWorkspaceService },
+  provideLoadOnEntry(),
 ];

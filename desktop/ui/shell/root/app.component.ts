@@ -14,6 +14,7 @@ import {
   isTypingInField,
   openInNewWindow,
 } from '../../core/index.ts';
+import { OrvikIgnoreGuardService } from '../../versions/index.ts';
 import { LoadingOverlayComponent } from '../frame/loading-overlay.component.ts';
 import { SplashScreenService } from '../frame/splash-screen.service.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
@@ -70,6 +71,7 @@ export class AppComponent {
     // These two follow the router from the first navigation on.
     inject(SplashScreenService);
     inject(RouterToDiskNavigationService);
+    inject(OrvikIgnoreGuardService).initialize();
     void inject(AppStart).startApp(() => this.appLoaded.set(true));
   }
 
