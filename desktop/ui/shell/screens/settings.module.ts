@@ -1,6 +1,6 @@
 import { NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
-import { EmptyPageComponent } from './empty-page.component.ts';
+import { SettingsComponent } from './settings.component.ts';
 
-@NgModule({ imports: [RouterModule.forChild([{ path: '', component: EmptyPageComponent }])] })
+@NgModule({ imports: [RouterModule.forChild([{ path: '', component: SettingsComponent }])] })
 export class SettingsModule {}
