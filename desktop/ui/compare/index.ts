@@ -1,1 +1,1 @@
-export {};
+export * from './preview.service.ts';

@@ -1,4 +1,4 @@
-import { basename, host, isIgnorableStatError, joinPath } from '../core/index.ts';
+import { basename, host, isIgnorableStatError, joinPath, lstatMany } from '../core/index.ts';
 
 /** How the watcher names what happened to an entry. */
 export type DirEventName = 'add' | 'change' | 'unlink' | 'addDir' | 'unlinkDir';
@@ -32,7 +32,7 @@ async function look(folder: string, ignored: RegExp | undefined): Promise<Map<st
   );
   const traces = new Map(entries.filter((entry) => entry.isDirectory).map(({ name }) => [name, FOLDER]));
   const files = entries.filter((entry) => !entry.isDirectory).map(({ name }) => joinPath(folder, name));
-  for (const [place, status] of (await host().call('lstatMany', files)).entries())
+  for (const [place, status] of (await lstatMany(files)).entries())
     if (status) traces.set(basename(files[place]!), `${status.size} ${status.mtimeMs}`);
   return traces;
 }

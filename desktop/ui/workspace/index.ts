@@ -1,6 +1,12 @@
 export * from './active-file-panel-state.service.ts';
 export * from './active-workspace.ts';
-export { FileviewType, type ItemBadge, type ItemStats, type ItemSysStats } from './file-browser/browser-item.ts';
+export {
+  emptyBadge,
+  FileviewType,
+  type ItemBadge,
+  type ItemStats,
+  type ItemSysStats,
+} from './file-browser/browser-item.ts';
 export { type DirChangeEvent, FileWatcherService } from './file-watcher.service.ts';
 export * from './load-project-view.ts';
 export * from './multi-selection.ts';

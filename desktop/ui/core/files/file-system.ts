@@ -70,6 +70,11 @@ export function lstatTolerant(path: string): Promise<FileStatus | null> {
     });
 }
 
+/** The same for many entries in one request. Whatever can't be read counts as missing. */
+export function lstatMany(paths: string[]): Promise<(FileStatus | null)[]> {
+  return host().call('lstatMany', paths);
+}
+
 type Mode = number | { mode?: number };
 const modeNumber = (mode: Mode): number => (typeof mode === 'number' ? mode : (mode.mode ?? 0o777));
 

@@ -1,17 +1,8 @@
+import type { PreviewType } from '../../core/index.ts';
+
 /** How a list of files is laid out. */
 export const FileviewType = { LIST_VIEW: 0, GRID_VIEW: 1 } as const;
 export type FileviewType = (typeof FileviewType)[keyof typeof FileviewType];
-
-/** A small mark on an item: what it says, and how it looks. */
-export interface ItemBadge {
-  /** Name of the icon; empty for none. */
-  icon: string;
-  iconClass: string;
-  tooltip: string;
-  borderClass: string;
-  /** Whether the item is tracked while its workspace as a whole is not. */
-  isIncluded: boolean;
-}
 
 /** Where an item is. */
 export interface ItemStats {
@@ -37,5 +28,33 @@ export interface ItemSysStats {
   mtimeStr: string;
 }
 
+/** A small mark on an item: what it says, and how it looks. */
+export interface ItemBadge {
+  /** Name of the icon; empty for none. */
+  icon: string;
+  iconClass: string;
+  tooltip: string;
+  borderClass: string;
+  /** Whether the item is tracked while its workspace as a whole is not. */
+  isIncluded: boolean;
+}
+
 export const emptyBadge: ItemBadge = { icon: '', iconClass: '', tooltip: '', borderClass: '', isIncluded: false };
-export const emptySysStats: ItemSysStats = { size: 0, mtime: 0, sizeStr: '', mtimeStr: '' };
+
+/**
+ * An entry of the file browser. It says what the item is; what changes while the list stands (status, size, time,
+ * picture) is looked up for the few items that are drawn.
+ */
+export interface BrowserItem {
+  displayName: string;
+  previewType: PreviewType;
+  /** How the picture and the texts are drawn: faded for what only the server has. */
+  renderClass: 'ovk-item-default' | 'ovk-item-etherial' | '';
+  stats: ItemStats;
+  hasDiskData: boolean;
+}
+
+/** The way up is an entry of the list, but nothing can be done to it. */
+export const PARENT_ENTRY = '..';
+
+export const isParentEntry = ({ stats }: BrowserItem): boolean => stats.abspath === PARENT_ENTRY;

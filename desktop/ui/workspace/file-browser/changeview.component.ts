@@ -1,4 +1,83 @@
-import { Component } from '@angular/core';
+import { CdkVirtualScrollableElement } from '@angular/cdk/scrolling';
+import { Component, computed, DestroyRef, ElementRef, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
+import { AppBusyState, AppState } from '../../core/index.ts';
+import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
+import { elementIdOf } from './browser-item.directive.ts';
+import { BrowserKeys } from './browser-keys.ts';
+import { BrowserList } from './browser-list.ts';
+import { BrowserLocation } from './browser-location.ts';
+import { ChangeViewGridComponent } from './changeview-grid.component.ts';
+import { ChangeViewListComponent } from './changeview-list.component.ts';
+import { ChangeViewToolbarComponent } from './changeview-toolbar.component.ts';
+import { DirectoryListing } from './directory-listing.ts';
+import { ItemCommands } from './item-commands.ts';
+import { ItemFacts } from './item-facts.ts';
+import { ItemLayout } from './item-layout.ts';
+import { ItemSelection } from './item-selection.ts';
+import { ItemStatus } from './item-status.ts';
+import { ViewOptions } from './view-options.ts';
 
-@Component({ selector: 'changeview', template: `<p class="empty">This screen is on its way.</p>` })
-export class ChangeViewComponent {}
+/** The file browser: the folder in which the window stands. */
+@Component({
+  selector: 'changeview',
+  imports: [
+    CdkVirtualScrollableElement,
+    ChangeViewGridComponent,
+    ChangeViewListComponent,
+    ChangeViewToolbarComponent,
+    NgIcon,
+  ],
+  viewProviders: [provideIcons({ phosphorCircleNotch })],
+  providers: [
+    BrowserLocation,
+    ViewOptions,
+    ItemStatus,
+    BrowserList,
+    ItemLayout,
+    ItemFacts,
+    ItemSelection,
+    DirectoryListing,
+    ItemCommands,
+    BrowserKeys,
+  ],
+  host: { tabindex: '-1', '(keydown)': 'keys.onKeyDown($event)' },
+  templateUrl: './changeview.component.html',
+  styleUrl: './changeview.component.css',
+})
+export class ChangeViewComponent {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly activeFilePanelStateService = inject(ActiveFilePanelStateService);
+  protected readonly keys = inject(BrowserKeys);
+  protected readonly list = inject(BrowserList);
+  protected readonly layout = inject(ItemLayout);
+  protected readonly selection = inject(ItemSelection);
+  private readonly appState = toSignal(AppState.getAppStateSubject(), { requireSync: true });
+  protected readonly busy = computed(() => this.appState() !== AppBusyState.NOTHING);
+  protected readonly loading = computed(() => this.appState() === AppBusyState.LOADING);
+
+  /** The list has a row of headings. */
+  protected readonly rowCount = computed(() =>
+    this.layout.isGrid() ? this.layout.gridRows().length : this.list.items().length + 1,
+  );
+  /** What a screen reader takes for focused, while its element is on the page. */
+  protected readonly activeElementId = computed(() => {
+    const active = this.selection.active();
+    return this.layout.drawnItems().some(({ stats }) => stats.abspath === active) ? elementIdOf(active!) : null;
+  });
+
+  constructor() {
+    inject(DirectoryListing);
+    const observer = new ResizeObserver(() => this.layout.hostRefWidth.set(this.element.offsetWidth));
+    observer.observe(this.element);
+    // Before any item hears of the press, so that the panel is active when it is selected.
+    const press = (): void => {
+      this.element.focus({ preventScroll: true });
+      this.activeFilePanelStateService.activate(FilePanel.Changeview);
+    };
+    this.element.addEventListener('mousedown', press, { capture: true });
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+}

@@ -1,0 +1,70 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ChangeViewStateService, type DirListing } from '../../core/index.ts';
+import { BrowserLocation } from './browser-location.ts';
+import type { BrowserItem } from './browser-item.ts';
+import { buildDirectoryContextView, hasParentEntry, parentEntry } from './directory-context.ts';
+import { emptyListText, filterItemsForSearch } from './item-filters.ts';
+import { ItemStatus } from './item-status.ts';
+import { buildWorkspaceContextView } from './workspace-context.ts';
+
+const nothing: readonly BrowserItem[] = [];
+
+/** What the file browser lists, in the order in which it stands there. */
+@Injectable()
+export class BrowserList {
+  private readonly location = inject(BrowserLocation);
+  private readonly status = inject(ItemStatus);
+  private readonly changeViewStateService = inject(ChangeViewStateService);
+
+  readonly diskItems = signal<readonly DirListing[]>([]);
+  /** Whether the folder is being read and nothing of it is known yet. */
+  readonly loadingDir = signal(true);
+  /** What the item filter holds. */
+  readonly searchText = signal('');
+
+  private readonly changedFlag = toSignal(this.changeViewStateService.onFilterChangedFiles$, {
+    initialValue: this.changeViewStateService.getFilterChangedFiles(),
+  });
+  private readonly ignoredFlag = toSignal(this.changeViewStateService.onFilterIgnoredFiles$, {
+    initialValue: this.changeViewStateService.getFilterIgnoredFiles(),
+  });
+  readonly isFilteredChangedItems = computed(() => this.changedFlag() && this.status.hasChangedItems());
+  readonly isFilteredIgnoredItems = computed(() => this.ignoredFlag() && this.status.hasIgnoredItems());
+  /** A filter that works on the whole workspace leaves the folder behind. */
+  private readonly showsWorkspace = computed(() => this.location.isInWorkspace() && this.isFilteredChangedItems());
+
+  /** Sorting a large folder takes longest, so it waits for nothing but the folder. */
+  private readonly folderItems = computed(() =>
+    this.showsWorkspace() ? nothing : buildDirectoryContextView(this.diskItems(), this.location.activeNav()),
+  );
+  private readonly changedItems = computed(() =>
+    this.showsWorkspace()
+      ? buildWorkspaceContextView(this.status.statusItems(), this.location.activeNav().workspacePath)
+      : nothing,
+  );
+
+  readonly items = computed((): readonly BrowserItem[] => {
+    if (this.showsWorkspace()) return filterItemsForSearch(this.changedItems(), this.searchText());
+    const found = filterItemsForSearch(this.folderItems(), this.searchText());
+    const onlyIgnored = this.location.isInWorkspace() && this.ignoredFlag();
+    const shown = onlyIgnored ? found.filter(({ stats }) => this.status.isIgnoredInView(stats.relpath)) : found;
+    return hasParentEntry(this.location.activeNav()) ? [parentEntry, ...shown] : shown;
+  });
+  private readonly positions = computed(() => new Map(this.items().map(({ stats }, index) => [stats.abspath, index])));
+
+  /** Why there is nothing to see; empty when there is. */
+  readonly emptyText = computed(() => {
+    if (this.loadingDir() || this.items().some((item) => item !== parentEntry)) return '';
+    return emptyListText({ text: this.searchText(), changed: this.changedFlag(), ignored: this.ignoredFlag() });
+  });
+
+  /** The place of a path in the list, or -1. */
+  indexOf(abspath: string): number {
+    return this.positions().get(abspath) ?? -1;
+  }
+
+  find(abspath: string): BrowserItem | undefined {
+    return this.items()[this.indexOf(abspath)];
+  }
+}

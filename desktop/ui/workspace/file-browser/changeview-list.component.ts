@@ -1,0 +1,30 @@
+import { ScrollingModule } from '@angular/cdk/scrolling';
+import { Component, inject } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { BrowserItemDirective } from './browser-item.directive.ts';
+import { BrowserList } from './browser-list.ts';
+import { BrowserLocation } from './browser-location.ts';
+import type { BrowserItem } from './browser-item.ts';
+import { ItemMarkComponent } from './item-mark.component.ts';
+import { ItemSelection } from './item-selection.ts';
+import { ItemViewportDirective } from './item-viewport.directive.ts';
+import { LIST_ITEM_HEIGHT } from './view-options.ts';
+
+/** The items one below the other, with time and size. */
+@Component({
+  selector: 'changeview-list',
+  imports: [BrowserItemDirective, ItemMarkComponent, ItemViewportDirective, MatTooltip, ScrollingModule],
+  templateUrl: './changeview-list.component.html',
+})
+export class ChangeViewListComponent {
+  protected readonly list = inject(BrowserList);
+  protected readonly isInWorkspace = inject(BrowserLocation).isInWorkspace;
+  private readonly selection = inject(ItemSelection);
+  protected readonly listItemHeight = LIST_ITEM_HEIGHT;
+  protected readonly trackByFn = (_position: number, { stats }: BrowserItem): string => stats.abspath;
+
+  protected rowClass(item: BrowserItem, odd: boolean): string {
+    if (this.selection.isSelected(item)) return 'ovk-bg-selected';
+    return odd ? 'ovk-bg-not-selected-odd' : 'ovk-bg-not-selected-even';
+  }
+}

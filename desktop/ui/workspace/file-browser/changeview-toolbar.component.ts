@@ -1,0 +1,69 @@
+import { Component, DestroyRef, type ElementRef, inject, viewChild } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { featherEye, featherFileMinus, featherX } from '@ng-icons/feather-icons';
+import { tablerEdit, tablerGridDots, tablerList, tablerSearch } from '@ng-icons/tabler-icons';
+import { ChangeViewStateService } from '../../core/index.ts';
+import { ToggleButtonComponent } from '../widgets/toggle-button.component.ts';
+import { ToggleGroupComponent } from '../widgets/toggle-group.component.ts';
+import type { FileviewType } from './browser-item.ts';
+import { BrowserList } from './browser-list.ts';
+import { BrowserLocation } from './browser-location.ts';
+import { DirectoryListing } from './directory-listing.ts';
+import { ItemLayout } from './item-layout.ts';
+import { ItemSelection } from './item-selection.ts';
+import { ItemStatus } from './item-status.ts';
+import { LARGEST_GRID_ITEM, SMALLEST_GRID_ITEM, ViewOptions } from './view-options.ts';
+
+/** The list follows the filter box once the typing pauses. */
+const TYPING_PAUSE_MS = 100;
+
+/** Decides which items are listed, and how. */
+@Component({
+  selector: 'changeview-toolbar',
+  imports: [MatTooltip, NgIcon, ToggleButtonComponent, ToggleGroupComponent],
+  viewProviders: [
+    provideIcons({ featherEye, featherFileMinus, featherX, tablerEdit, tablerGridDots, tablerList, tablerSearch }),
+  ],
+  templateUrl: './changeview-toolbar.component.html',
+  styleUrl: './changeview-toolbar.component.css',
+})
+export class ChangeViewToolbarComponent {
+  protected readonly filters = inject(ChangeViewStateService);
+  protected readonly isInWorkspace = inject(BrowserLocation).isInWorkspace;
+  protected readonly list = inject(BrowserList);
+  protected readonly listing = inject(DirectoryListing);
+  protected readonly layout = inject(ItemLayout);
+  protected readonly options = inject(ViewOptions);
+  protected readonly selection = inject(ItemSelection);
+  protected readonly status = inject(ItemStatus);
+  protected readonly smallest = SMALLEST_GRID_ITEM;
+  protected readonly largest = LARGEST_GRID_ITEM;
+
+  private readonly filterInput = viewChild.required<ElementRef<HTMLInputElement>>('filterInput');
+  private typing: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.typing));
+  }
+
+  protected filterChange(): void {
+    clearTimeout(this.typing);
+    this.typing = setTimeout(() => this.list.searchText.set(this.filterInput().nativeElement.value), TYPING_PAUSE_MS);
+  }
+
+  protected resetFilter(): void {
+    clearTimeout(this.typing);
+    this.filterInput().nativeElement.value = '';
+    this.filterInput().nativeElement.focus();
+    this.list.searchText.set('');
+  }
+
+  protected setFileViewType(type: number): void {
+    this.options.fileViewType.set(type as FileviewType);
+  }
+
+  protected changeSize(event: Event): void {
+    this.options.gridItemHeight.set((event.target as HTMLInputElement).valueAsNumber);
+  }
+}

@@ -1,0 +1,54 @@
+import {
+  basename,
+  type DirListing,
+  type DiskNavigation,
+  extensionOf,
+  PreviewType,
+  previewTypeOf,
+} from '../../core/index.ts';
+import { type BrowserItem, PARENT_ENTRY } from './browser-item.ts';
+import { compareByName } from './item-filters.ts';
+
+export const parentEntry: BrowserItem = {
+  displayName: PARENT_ENTRY,
+  previewType: PreviewType.IMAGE,
+  renderClass: '',
+  stats: {
+    isDir: true,
+    isPackage: false,
+    basename: PARENT_ENTRY,
+    ext: '',
+    abspath: PARENT_ENTRY,
+    relpath: PARENT_ENTRY,
+    objectpath: PARENT_ENTRY,
+  },
+  hasDiskData: false,
+};
+
+/** Every folder has a way up but the root of a workspace. */
+export function hasParentEntry({ isInWorkspace, workspaceRelPath }: DiskNavigation): boolean {
+  return !isInWorkspace || !['', '.'].includes(workspaceRelPath);
+}
+
+/** `parent` leads from the workspace's root to the folder, and is missing outside a workspace. */
+function itemOf(entry: DirListing, parent: string | undefined): BrowserItem {
+  const { absPath: abspath, isDir, isPackage } = entry;
+  const name = basename(abspath);
+  const ext = extensionOf(name);
+  const relpath = parent === undefined ? '' : parent + name;
+  return {
+    displayName: name,
+    previewType: isDir ? PreviewType.IMAGE : previewTypeOf(ext),
+    renderClass: 'ovk-item-default',
+    stats: { isDir, isPackage, basename: name, ext, abspath, relpath, objectpath: abspath },
+    hasDiskData: true,
+  };
+}
+
+/** The entries of a folder as they are shown: folders, then files, each by name. */
+export function buildDirectoryContextView(entries: readonly DirListing[], nav: DiskNavigation): BrowserItem[] {
+  const { isInWorkspace, workspaceRelPath } = nav;
+  const parent = workspaceRelPath === '.' ? '' : `${workspaceRelPath}/`;
+  const items = entries.map((entry) => itemOf(entry, isInWorkspace ? parent : undefined)).sort(compareByName);
+  return [...items.filter(({ stats }) => stats.isDir), ...items.filter(({ stats }) => !stats.isDir)];
+}

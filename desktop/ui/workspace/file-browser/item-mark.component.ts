@@ -1,0 +1,35 @@
+import { Component, input } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { featherFileMinus } from '@ng-icons/feather-icons';
+import { iconoirEdit } from '@ng-icons/iconoir/regular';
+import { letsAddSquareFill } from '@ng-icons/lets-icons/fill';
+import type { ItemBadge } from './browser-item.ts';
+
+const featherCircleFilled = '<svg viewBox="0 0 24 24" fill="currentColor"><circle cx="12" cy="12" r="5" /></svg>';
+
+/** Draws a badge, if there is anything to say. */
+@Component({
+  selector: 'orvik-item-mark',
+  imports: [MatTooltip, NgIcon],
+  viewProviders: [provideIcons({ featherCircleFilled, featherFileMinus, iconoirEdit, letsAddSquareFill })],
+  template: `
+    @if (badge().icon; as icon) {
+      <ng-icon
+        class="icon {{ badge().iconClass }}"
+        role="img"
+        [name]="icon"
+        [attr.aria-label]="badge().tooltip"
+        [matTooltip]="badge().tooltip"
+      />
+    }
+  `,
+  styles: `
+    :host {
+      display: contents;
+    }
+  `,
+})
+export class ItemMarkComponent {
+  readonly badge = input.required<ItemBadge>();
+}
