@@ -1,5 +1,9 @@
 import { command } from '../grammar.ts';
 
+const stageOptions = {
+  'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
+} as const;
+
 export const storeCommands = [
   command({
     words: 'create workspace',
@@ -12,5 +16,126 @@ export const storeCommands = [
     words: 'describe repo',
     help: 'Describes the workspace and its store.',
     run: async (input) => (await import('../store/workspace.ts')).describeRepo(input),
+  }),
+  command({
+    words: 'track',
+    help: 'Keeps versions of files and folders; "." stands for everything.',
+    names: { paths: 'any' },
+    options: { replace: { help: 'Track these and nothing else.' } },
+    run: async (input) => (await import('../store/tracking.ts')).track(input),
+  }),
+  command({
+    words: 'untrack',
+    help: 'Stops keeping versions of files and folders. Nothing is deleted.',
+    names: { paths: 'any' },
+    run: async (input) => (await import('../store/tracking.ts')).untrack(input),
+  }),
+  command({
+    words: 'is tracked',
+    help: 'Says which tracked path covers each of the given ones.',
+    names: { paths: 'any' },
+    run: async (input) => (await import('../store/tracking.ts')).isTracked(input),
+  }),
+  command({
+    words: 'list tracked',
+    help: 'Lists what is tracked.',
+    run: async (input) => (await import('../store/tracking.ts')).listTracked(input),
+  }),
+  command({
+    words: 'ignore',
+    help: 'Adds a pattern to the ignore file of the workspace.',
+    names: { pattern: 'one' },
+    run: async (input) => (await import('../store/tracking.ts')).ignore(input),
+  }),
+  command({
+    words: 'is ignored',
+    help: 'Says whether files are ignored.',
+    names: { paths: 'any' },
+    run: async (input) => (await import('../store/tracking.ts')).isIgnored(input),
+  }),
+  command({
+    words: 'status',
+    help: 'Compares the files with the current version.',
+    names: { path: 'optional' },
+    options: {
+      filter: {
+        value: 'NAME',
+        many: true,
+        help: 'Default, Directories for folders too, DirectoryOnly for what lies directly in PATH.',
+      },
+      changed: { help: 'Leave out all files without a change.' },
+      'changed-only': { help: 'Leave out files without a change when everything is tracked.' },
+      'full-workspace': { help: 'Also list what is not tracked.' },
+      'ignored-only': { help: 'List the ignored files directly in PATH.' },
+    },
+    run: async (input) => (await import('../store/status.ts')).status(input),
+  }),
+  command({
+    words: 'stage',
+    help: 'Puts changed files into the next version.',
+    names: { paths: 'any' },
+    options: stageOptions,
+    run: async (input) => (await import('../store/staging.ts')).stage(input),
+  }),
+  command({
+    words: 'unstage',
+    help: 'Takes changed files out of the next version.',
+    names: { paths: 'any' },
+    options: stageOptions,
+    run: async (input) => (await import('../store/staging.ts')).unstage(input),
+  }),
+  command({
+    words: 'create version',
+    help: 'Makes a version of what is staged.',
+    options: {
+      description: { value: 'MESSAGE', help: 'What this version is about.' },
+      'allow-empty-stage': { help: 'Make a version even when nothing is staged.' },
+    },
+    run: async (input) => (await import('../store/versions.ts')).createVersion(input),
+  }),
+  command({
+    words: 'list versions',
+    help: 'Lists the versions, newest first.',
+    run: async (input) => (await import('../store/versions.ts')).listVersions(input),
+  }),
+  command({
+    words: 'describe version',
+    help: 'Shows what a version holds and what it changed.',
+    names: { hash: 'optional' },
+    run: async (input) => (await import('../store/versions.ts')).describeVersion(input),
+  }),
+  command({
+    words: 'update version',
+    help: 'Changes the message of a version.',
+    options: {
+      description: { value: 'MESSAGE', help: 'The new message.' },
+      target: { value: 'VERSION', help: 'The version; the current one when left out.' },
+    },
+    run: async (input) => (await import('../store/versions.ts')).updateVersion(input),
+  }),
+  command({
+    words: 'remove version',
+    help: 'Takes versions out of the timeline. The files stay as they are.',
+    names: { hashes: 'some' },
+    run: async (input) => (await import('../store/versions.ts')).removeVersions(input),
+  }),
+  command({
+    words: 'restore version',
+    help: 'Brings the files to a version.',
+    names: { target: 'one' },
+    options: {
+      mode: {
+        value: 'MODE',
+        help: 'safe stops when there are changes, hard drops them, keep-new drops all but new files.',
+      },
+      preview: { help: 'Only say what would happen.' },
+    },
+    run: async (input) => (await import('../store/restore.ts')).restoreVersion(input),
+  }),
+  command({
+    words: 'restore item',
+    help: 'Brings back one file or folder.',
+    names: { target: 'one', path: 'one' },
+    run: async (input) => (await import('../store/restore.ts')).restoreItem(input),
   }),
 ];

@@ -53,10 +53,10 @@ export interface State {
   /** The experiment that is checked out. */
   active: string;
   experiments: Experiment[];
-  /** The tree of the next version; empty when nothing is staged. */
-  stage: string;
+  /** The top folder of the next version; nothing when it would be as the current one. */
+  stage: string | null;
   /** Paths that are tracked with all below them (true), and exceptions (false). "" is the whole workspace. */
-  tracked: Record<string, boolean>;
+  tracked: [path: string, on: boolean][];
 }
 
 export const storeName = '.orvik';
@@ -71,8 +71,8 @@ export function newState(name: string): State {
     versions: {},
     active: mainId,
     experiments: [main],
-    stage: '',
-    tracked: {},
+    stage: null,
+    tracked: [],
   };
 }
 

@@ -1,0 +1,226 @@
+import { hash as digestOf } from 'node:crypto';
+import { lstatSync, readdirSync, readlinkSync, type Stats } from 'node:fs';
+import { join } from 'node:path';
+import { hashFile } from './objects.ts';
+import { isStorable, type Rules } from './rules.ts';
+import { Bit } from './status-bits.ts';
+import type { Folder, Item, TreeReader } from './tree.ts';
+
+/** What a scan saw in one folder, and what it made of it. Kept, so that the next scan only looks for differences. */
+export interface Seen {
+  path: string;
+  /** The listings of this folder that it was compared with: in the current version, and in the next one. */
+  head: string;
+  stage: string;
+  names: string[];
+  /** A letter for each name: F a file, L a link, D a folder, - anything else; small when it is not looked after. */
+  kinds: string;
+  sizes: number[];
+  /** Changes whenever one of a file's times does; 0 when the file may have changed since without a trace. */
+  stamps: number[];
+  /** The contents as far as they are known; "=" stands for that of the next version. */
+  hashes: string[];
+  /** The status bits for each name. */
+  states: number[];
+  /** What the versions hold where the disk has nothing. */
+  missing: Missing[];
+}
+export type Missing = [path: string, state: number];
+
+/** The size and the stamp that a file had, and the content that it had then. */
+export type Known = [size: number, stamp: number, hash: string];
+
+export interface Comparison {
+  readonly root: string;
+  /** The top folders of the current version and of the next one. */
+  readonly head: string;
+  readonly stage: string;
+  readonly rules: Rules;
+  readonly reader: TreeReader;
+  /** Whether to enter folders in which nothing is tracked. */
+  readonly everything: boolean;
+  /** Contents that other commands have read or written since the last scan. */
+  known(folder: string): ReadonlyMap<string, Known>;
+}
+
+export const stampOf = (stats: Stats): number => stats.mtimeMs + stats.ctimeMs;
+
+/** Within one tick of the disk's clock a file can change twice and show the same time. */
+export function mayChangeUnseen(stats: Stats): boolean {
+  return Date.now() - stats.ctimeMs < (stats.ctimeMs % 1000 ? 30 : 2100);
+}
+
+function kindOf(stats: Stats): string {
+  return stats.isFile() ? 'F' : stats.isDirectory() ? 'D' : stats.isSymbolicLink() ? 'L' : '-';
+}
+
+/** The names in a folder, or why there are none. */
+function list(folder: string): string[] | 'gone' | 'closed' {
+  try {
+    return readdirSync(folder);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === 'ENOENT' || code === 'ENOTDIR') return 'gone';
+    if (code === 'EACCES' || code === 'EPERM') return 'closed';
+    throw error;
+  }
+}
+
+/** The record of a folder that could not be looked into; it never looks unchanged. */
+export const unseen: Seen = {
+  path: '',
+  head: '',
+  stage: '',
+  names: [''],
+  kinds: '-',
+  sizes: [0],
+  stamps: [0],
+  hashes: [''],
+  states: [0],
+  missing: [],
+};
+
+/** Whether a folder still looks as it did. */
+export function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen): boolean {
+  const folder = join(root, path);
+  const found = list(folder);
+  if (typeof found === 'string' || found.length !== names.length) return false;
+  for (let i = 0; i < found.length; i++) if (found[i] !== names[i]) return false;
+  for (let i = 0; i < names.length; i++) {
+    const stats = lstatSync(`${folder}/${names[i]}`, { throwIfNoEntry: false });
+    const kind = kinds[i]!;
+    if (!stats || kindOf(stats) !== kind.toUpperCase()) return false;
+    if ((kind === 'F' || kind === 'L') && (stats.size !== sizes[i] || stampOf(stats) !== stamps[i])) return false;
+  }
+  return true;
+}
+
+/**
+ * Looks at a folder and compares it with the versions. What the last scan saw saves reading files that are still the
+ * same. What is closed to us stays in the versions as it is.
+ */
+export function scanFolder(comparison: Comparison, path: string, last?: Seen): Seen | undefined {
+  const { root, rules, reader, everything } = comparison;
+  const folder = join(root, path);
+  const names = list(folder);
+  if (names === 'gone') return undefined;
+  const head = reader.folderHash(comparison.head, path);
+  const stage = reader.folderHash(comparison.stage, path);
+  const seen: Seen = {
+    path,
+    head,
+    stage,
+    names: [],
+    kinds: '',
+    sizes: [],
+    stamps: [],
+    hashes: [],
+    states: [],
+    missing: [],
+  };
+  if (names === 'closed') return { ...unseen, path };
+  const [current, next] = [reader.items(head), reader.items(stage)];
+  const contentOf = memory(comparison, path, last);
+  /** The kind of item that the disk has an answer for, by name. */
+  const answered = new Map<string, string>();
+  for (const name of names) {
+    const inner = path ? `${path}/${name}` : name;
+    const stats = lstatSync(`${folder}/${name}`, { throwIfNoEntry: false });
+    if (!stats) continue;
+    let kind = kindOf(stats);
+    let [state, hash, stamp] = [0, '', stampOf(stats)];
+    const isFolder = kind === 'D';
+    if (kind === '-' || !isStorable(inner)) kind = kind.toLowerCase();
+    else if (rules.isIgnored(inner, isFolder)) [state, kind] = [Bit.ignored, kind.toLowerCase()];
+    else if (!rules.isTracked(inner)) {
+      state = Bit.excluded;
+      if (!isFolder || !(everything || rules.reaches(inner))) kind = kind.toLowerCase();
+    } else if (!isFolder) {
+      const [before, staged] = [fileIn(current, name), fileIn(next, name)];
+      const known = contentOf(name, stats);
+      if (!known && mayChangeUnseen(stats)) stamp = 0;
+      [state, hash] = compare(join(folder, name), stats, staged, known);
+      state |= stagedState(before, staged);
+      if (hash === staged?.hash) hash = '=';
+    }
+    answered.set(name, kind);
+    seen.names.push(name);
+    seen.kinds += kind;
+    seen.sizes.push(stats.size);
+    seen.stamps.push(stamp);
+    seen.hashes.push(hash);
+    seen.states.push(state);
+  }
+  addMissing(comparison, path, [current, next], answered, seen.missing);
+  return seen;
+}
+
+function fileIn(items: Folder, name: string): Item | undefined {
+  const item = items.get(name);
+  return item?.type === 'D' ? undefined : item;
+}
+
+/** Finds the content of a file that was read before and looks the same since. */
+function memory(
+  { reader, known }: Comparison,
+  path: string,
+  last: Seen | undefined,
+): (name: string, stats: Stats) => string {
+  const learned = known(path);
+  const places = new Map(last?.names.map((name, i) => [name, i]));
+  return (name, stats) => {
+    const stamp = stampOf(stats);
+    const fact = learned.get(name);
+    if (fact?.[0] === stats.size && fact[1] === stamp) return fact[2];
+    const i = places.get(name);
+    if (i === undefined || last!.sizes[i] !== stats.size || last!.stamps[i] !== stamp) return '';
+    const hash = last!.hashes[i]!;
+    return hash === '=' ? (reader.items(last!.stage).get(name)?.hash ?? '') : hash;
+  };
+}
+
+/** How a file or link differs from the item that the next version has for it; and its content, when it is known. */
+function compare(path: string, stats: Stats, staged: Item | undefined, known: string): [state: number, hash: string] {
+  if (!staged) return [Bit.added, known];
+  const isLink = stats.isSymbolicLink();
+  if (isLink !== (staged.type === 'L')) return [Bit.modifiedType, known];
+  if (!isLink && stats.size !== staged.size) return [Bit.modifiedSize, known];
+  try {
+    const hash = known || (isLink ? digestOf('sha256', readlinkSync(path)) : hashFile(path));
+    return [hash === staged.hash ? 0 : isLink ? Bit.modifiedLink : Bit.modifiedHash, hash];
+  } catch (error) {
+    if (['ENOENT', 'EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code!)) return [0, ''];
+    throw error;
+  }
+}
+
+export function stagedState(before: Item | undefined, staged: Item | undefined): number {
+  if (!before) return staged ? Bit.stageAdded : 0;
+  if (!staged) return Bit.stageDeleted;
+  if (before.type !== staged.type) return Bit.stageModifiedType;
+  return before.hash === staged.hash ? 0 : Bit.stageModifiedHash;
+}
+
+/** Adds what the two versions of a folder hold and the disk doesn't. */
+function addMissing(
+  comparison: Comparison,
+  path: string,
+  [current, next]: [Folder, Folder],
+  answered: ReadonlyMap<string, string>,
+  missing: Missing[],
+): void {
+  const { reader, rules } = comparison;
+  for (const name of new Set([...current.keys(), ...next.keys()])) {
+    const answer = answered.get(name);
+    if (answer && answer !== answer.toUpperCase()) continue;
+    const inner = path ? `${path}/${name}` : name;
+    const [before, staged] = [fileIn(current, name), fileIn(next, name)];
+    if ((before || staged) && (!answer || answer === 'D') && rules.covers(inner))
+      missing.push([inner, (staged ? Bit.deleted : 0) | stagedState(before, staged)]);
+    const folders = [current, next]
+      .map((items) => items.get(name))
+      .map((item) => (item?.type === 'D' ? item.hash : ''));
+    if (folders.some(Boolean) && answer !== 'D')
+      addMissing(comparison, inner, [reader.items(folders[0]!), reader.items(folders[1]!)], new Map(), missing);
+  }
+}

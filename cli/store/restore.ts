@@ -1,0 +1,80 @@
+import {
+  ProtoCmdRestoreItem,
+  ProtoCmdRestoreVersion,
+  ProtoRestoreVersionResult,
+} from '../../desktop/ui/schema/index.ts';
+import { Failure } from '../failure.ts';
+import { inside } from '../paths.ts';
+import { change, openStore, type State } from './state.ts';
+import { editStage } from './staging.ts';
+import { findVersion, referencesOf } from './timeline.ts';
+import { TreeReader, type Item } from './tree.ts';
+import { versionItem } from './version-items.ts';
+import { carryOut, planRestore, type Mode, type Plan } from './working-copy.ts';
+
+const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
+
+export function modeOf(text: string | undefined): Mode {
+  if (text !== undefined && !modes.includes(text))
+    throw new Failure('invalidArguments', `There is no mode "${text}", only ${modes.join(', ')}.`);
+  return (text as Mode | undefined) ?? 'safe';
+}
+
+/** Brings the files of the workspace to a version. */
+export function restoreVersion(input: {
+  workdir: string;
+  target: string;
+  mode: string | undefined;
+  preview: boolean;
+}): Promise<ProtoCmdRestoreVersion> {
+  const store = openStore(input.workdir);
+  const mode = modeOf(input.mode);
+  return change(store, async (state) => {
+    const version = findVersion(state, input.target);
+    const plan = await planRestore(store, state, version.tree, mode);
+    if (!input.preview) {
+      await carryOut(store, plan);
+      state.stage = null;
+      if (input.target !== 'HEAD')
+        state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
+    }
+    return restoreReply(plan);
+  });
+}
+
+/** The reference that the head follows after a restore; none when an older version was asked for. */
+function targetFor(state: State, text: string, hash: string): string {
+  const here = referencesOf(state, state.active).filter((each) => each.hash === hash);
+  return (here.find(({ name }) => name === text) ?? here[0])?.name ?? '';
+}
+
+export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion {
+  const reply = new ProtoCmdRestoreVersion();
+  const ops = reply.getOpsMap();
+  const add = (path: string, op: 1 | 2): void => {
+    const result = new ProtoRestoreVersionResult();
+    result.setOp(op);
+    ops.set(path, result);
+  };
+  for (const [path] of writes) add(path, 1);
+  for (const path of deletes) add(path, 2);
+  return reply;
+}
+
+/** Brings back one file, or all files of a folder, whatever has become of them. */
+export function restoreItem(input: { workdir: string; target: string; path: string }): Promise<ProtoCmdRestoreItem> {
+  const store = openStore(input.workdir);
+  const path = inside(store.root, input.path);
+  return change(store, async (state) => {
+    const reader = new TreeReader(store.folder);
+    const { tree } = findVersion(state, input.target);
+    const item = path ? reader.find(tree, path) : undefined;
+    if (!item) throw new Failure('fileUnknown', `The version holds no "${input.path}".`);
+    const writes: [string, Item][] = item.type === 'D' ? [...reader.files(item.hash, path)] : [[path, item]];
+    await carryOut(store, { writes, deletes: [], since: 0 });
+    await editStage(store, state, writes);
+    const reply = new ProtoCmdRestoreItem();
+    for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
+    return reply;
+  });
+}

@@ -1,0 +1,136 @@
+import { textOf, type Jobs, type Tasks } from './crew.ts';
+import { isUnchanged, scanFolder, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
+import { Rules } from './rules.ts';
+import type { State } from './state.ts';
+import { TreeReader } from './tree.ts';
+
+export interface ScanSetting {
+  root: string;
+  /** The folder of the store. */
+  folder: string;
+  head: string;
+  stage: string;
+  tracked: State['tracked'];
+  patterns: string;
+  everything: boolean;
+  /** Whether the last scan was made with the same versions, and with the same rules. */
+  sameVersions: boolean;
+  sameRules: boolean;
+  /** Whether tracked files without a change are of interest. */
+  untouched: boolean;
+  /** The folders of which something was learned since, and for each of them a text with it. */
+  learned: { folders: Map<string, number>; texts: Tasks };
+}
+
+/** A path with its status bits. */
+export interface Found {
+  path: string;
+  state: number;
+  isFolder: boolean;
+}
+
+export interface FolderText {
+  path: string;
+  /** The record of the folder, and how many names it holds. */
+  text: string;
+  count: number;
+}
+
+export interface Scanned {
+  found: Found[];
+  /** The records of the folders; nothing when all of them are as they were. */
+  folders: FolderText[] | undefined;
+  /** Folders that were entered the last time and are not any more. */
+  left: string[];
+}
+
+export function comparisonOf(setting: ScanSetting): Comparison {
+  const { learned } = setting;
+  return {
+    ...setting,
+    rules: new Rules(setting.tracked, setting.patterns),
+    reader: new TreeReader(setting.folder),
+    known(folder) {
+      const i = learned.folders.get(folder);
+      return new Map(i === undefined ? [] : (JSON.parse(textOf(learned.texts, i)) as [string, Known][]));
+    },
+  };
+}
+
+export function start(setting: ScanSetting): Jobs {
+  const comparison = comparisonOf(setting);
+  return {
+    /** Goes again through folders that were seen before. */
+    again: (task) => scanAgain(comparison, setting, JSON.parse(task) as Seen[]),
+    /** Goes through a folder and all below it. */
+    through: (path) => scanThrough(comparison, setting, path),
+  };
+}
+
+function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[]): Scanned {
+  const { head, stage, reader, root } = comparison;
+  const found: Found[] = [];
+  const left: string[] = [];
+  const now: Seen[] = [];
+  for (const last of known) {
+    const { path } = last;
+    const sameVersions =
+      setting.sameVersions ||
+      (reader.folderHash(head, path) === last.head && reader.folderHash(stage, path) === last.stage);
+    if (setting.sameRules && sameVersions && !setting.learned.folders.has(path) && isUnchanged(root, last)) {
+      now.push(last);
+      collect(last, setting.untouched, found);
+      continue;
+    }
+    // A folder that has just gone is left out when the one above it is scanned again.
+    const seen = scanFolder(comparison, path, last) ?? { ...unseen, path };
+    now.push(seen);
+    collect(seen, setting.untouched, found);
+    const before = new Set(entered(last));
+    for (const inner of entered(seen))
+      if (!before.delete(inner))
+        walk(comparison, inner, (each) => (now.push(each), collect(each, setting.untouched, found)));
+    left.push(...before);
+  }
+  const same = now.length === known.length && now.every((seen, i) => seen === known[i]);
+  return { found, left, folders: same ? undefined : now.map(textFor) };
+}
+
+function scanThrough(comparison: Comparison, { untouched }: ScanSetting, path: string): Scanned {
+  const found: Found[] = [];
+  const folders: FolderText[] = [];
+  walk(comparison, path, (seen) => {
+    folders.push(textFor(seen));
+    collect(seen, untouched, found);
+  });
+  return { found, left: [], folders };
+}
+
+function walk(comparison: Comparison, path: string, visit: (seen: Seen) => void): void {
+  const seen = scanFolder(comparison, path) ?? { ...unseen, path };
+  visit(seen);
+  for (const inner of entered(seen)) walk(comparison, inner, visit);
+}
+
+/** The folders in a folder that are gone through. */
+export function entered({ path, names, kinds }: Seen): string[] {
+  const inner: string[] = [];
+  for (let i = kinds.indexOf('D'); i >= 0; i = kinds.indexOf('D', i + 1))
+    inner.push(path ? `${path}/${names[i]}` : names[i]!);
+  return inner;
+}
+
+export function textFor(seen: Seen): FolderText {
+  return { path: seen.path, text: JSON.stringify(seen), count: seen.names.length };
+}
+
+/** Adds what there is to say about a folder. */
+export function collect({ path, names, kinds, states, missing }: Seen, untouched: boolean, found: Found[]): void {
+  for (let i = 0; i < names.length; i++) {
+    const kind = kinds[i]!;
+    const state = states[i]!;
+    if (state || (untouched && kind !== kind.toLowerCase()))
+      found.push({ path: path ? `${path}/${names[i]}` : names[i]!, state, isFolder: kind === 'D' || kind === 'd' });
+  }
+  for (const [gone, state] of missing) found.push({ path: gone, state, isFolder: false });
+}

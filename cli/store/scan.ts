@@ -1,0 +1,156 @@
+import { hash as digestOf } from 'node:crypto';
+import { Crew, tasksOf, textOf } from './crew.ts';
+import { scanFolder, type Seen } from './folder-scan.ts';
+import { readIgnoreFile } from './rules.ts';
+import { findSeen, forgetLearned, readLearned, readScanCache, writeScanCache, type ScanCache } from './scan-cache.ts';
+import {
+  collect,
+  comparisonOf,
+  entered,
+  textFor,
+  type FolderText,
+  type Found,
+  type Scanned,
+  type ScanSetting,
+} from './scan-job.ts';
+import type { State, Store } from './state.ts';
+
+export type { Found } from './scan-job.ts';
+
+/** With fewer names than this one thread is done before others have started. */
+const worthHelp = 4000;
+/** How many names the records of one task hold, about. */
+const taskSize = 1000;
+
+/** The top folders of the current version and of the next one. */
+export function topFolders({ head, versions, stage }: State): { head: string; stage: string } {
+  const tree = versions[head.hash]?.tree ?? '';
+  return { head: tree, stage: stage ?? tree };
+}
+
+interface Scope {
+  /** Also list tracked files without a change. */
+  untouched: boolean;
+  /** Also enter folders in which nothing is tracked. */
+  everything: boolean;
+}
+
+/** Compares the whole working copy with the current version and with the next one. */
+export async function scan(store: Store, state: State, scope: Scope): Promise<Found[]> {
+  const cache = readScanCache(store.folder);
+  const { setting, rules } = settingFor(store, state, scope, cache);
+  const { found, texts, count } = cache ? await scanAgain(setting, cache) : await scanFirst(setting);
+  if (texts && !scope.everything) {
+    writeScanCache(store.folder, { head: setting.head, stage: setting.stage, rules, count }, texts);
+    if (setting.learned.folders.size) forgetLearned(store.folder);
+  }
+  return found;
+}
+
+/** What lies directly in one folder, whether it is tracked or not. */
+export function scanOne(store: Store, state: State, path: string): Found[] {
+  const cache = readScanCache(store.folder);
+  const { setting } = settingFor(store, state, { untouched: true, everything: true }, cache);
+  const found: Found[] = [];
+  const seen = scanFolder(comparisonOf(setting), path, cache && findSeen(cache, path));
+  if (seen) collect(seen, true, found);
+  const start = path ? path.length + 1 : 0;
+  return found.filter((each) => !each.path.includes('/', start));
+}
+
+function settingFor(
+  { root, folder }: Store,
+  state: State,
+  scope: Scope,
+  cache: ScanCache | undefined,
+): { setting: ScanSetting; rules: string } {
+  const patterns = readIgnoreFile(root);
+  const versions = topFolders(state);
+  const rules = digestOf('sha256', JSON.stringify([state.tracked, patterns]));
+  const learned = readLearned(folder);
+  const setting: ScanSetting = {
+    root,
+    folder,
+    ...versions,
+    tracked: state.tracked,
+    patterns,
+    ...scope,
+    sameVersions: cache?.head === versions.head && cache.stage === versions.stage,
+    sameRules: cache?.rules === rules && !scope.everything,
+    learned: {
+      folders: new Map([...learned.keys()].map((path, i) => [path, i])),
+      texts: tasksOf([...learned.values()].map((names) => JSON.stringify([...names]))),
+    },
+  };
+  return { setting, rules };
+}
+
+interface Outcome {
+  found: Found[];
+  /** The texts of the new cache; nothing when the old one still holds. */
+  texts: string[] | undefined;
+  count: number;
+}
+
+async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome> {
+  const crew = await Crew.start('./scan-job.ts', setting, cache.count > worthHelp);
+  const parts = await crew.share<Scanned>('again', cache.texts);
+  const found = parts.flatMap((part) => part.found);
+  const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
+  if (same) return { found, texts: undefined, count: cache.count };
+  const folders = parts.flatMap(
+    (part, i) => part.folders ?? (JSON.parse(textOf(cache.texts, i)) as Seen[]).map(textFor),
+  );
+  const left = new Set(parts.flatMap((part) => part.left));
+  if (!left.size) return { found, ...textsOf(folders) };
+  // A folder that has gone, or has given way to a link, takes along all that was seen below it.
+  const kept = folders.filter(({ path }) => {
+    for (let at = path.length; at > 0; at = path.lastIndexOf('/', at - 1))
+      if (left.has(path.slice(0, at))) return false;
+    return true;
+  });
+  const still: Found[] = [];
+  for (const { text } of kept) collect(JSON.parse(text) as Seen, setting.untouched, still);
+  return { found: still, ...textsOf(kept) };
+}
+
+async function scanFirst(setting: ScanSetting): Promise<Outcome> {
+  const comparison = comparisonOf(setting);
+  const found: Found[] = [];
+  const folders: FolderText[] = [];
+  const waiting = [''];
+  for (let seen = 0; waiting.length && (seen < worthHelp || waiting.length < 32);) {
+    const record = scanFolder(comparison, waiting.shift()!);
+    if (!record) continue;
+    seen += record.names.length;
+    folders.push(textFor(record));
+    collect(record, setting.untouched, found);
+    waiting.push(...entered(record));
+  }
+  if (waiting.length) {
+    const crew = await Crew.start('./scan-job.ts', setting, true);
+    for (const part of await crew.share<Scanned>('through', tasksOf(waiting))) {
+      found.push(...part.found);
+      folders.push(...part.folders!);
+    }
+  }
+  return { found, ...textsOf(folders) };
+}
+
+/** Puts the records of folders together into texts of about the same size. */
+function textsOf(folders: readonly FolderText[]): { texts: string[]; count: number } {
+  const texts: string[] = [];
+  let [part, size, count]: [string[], number, number] = [[], 0, 0];
+  const close = (): void => {
+    if (part.length) texts.push(`[${part.join()}]`);
+    [part, size] = [[], 0];
+  };
+  for (const folder of folders) {
+    part.push(folder.text);
+    size += folder.count;
+    count += folder.count;
+    if (size > taskSize) close();
+  }
+  close();
+  return { texts, count };
+}

@@ -1,0 +1,99 @@
+import { ProtoCmdStage } from '../../desktop/ui/schema/index.ts';
+import { Failure } from '../failure.ts';
+import { inside } from '../paths.ts';
+import { stagedState } from './folder-scan.ts';
+import { keepFiles } from './keep.ts';
+import { ObjectWriter } from './objects.ts';
+import { scan, topFolders } from './scan.ts';
+import { change, openStore, type State, type Store } from './state.ts';
+import { statusItem } from './status.ts';
+import { Bit, workingBits } from './status-bits.ts';
+import { differences, editTree, TreeReader, type Difference, type Item } from './tree.ts';
+
+interface StageInput {
+  workdir: string;
+  'stage-name': string | undefined;
+  paths: readonly string[];
+}
+
+/** A test for paths that are among the given ones or below one of them. */
+export function selection(store: Store, paths: readonly string[]): (path: string) => boolean {
+  const chosen = new Set(paths.map((path) => inside(store.root, path)));
+  if (chosen.has('')) return () => true;
+  return (path) => {
+    for (let at = path; at; at = at.slice(0, Math.max(0, at.lastIndexOf('/')))) if (chosen.has(at)) return true;
+    return false;
+  };
+}
+
+function checkName({ 'stage-name': name = 'main' }: StageInput): void {
+  if (name !== 'main') throw new Failure('refused', `There is no stage "${name}", only "main".`);
+}
+
+/** Puts the changes of files into the next version, deletions too. */
+export async function stage(input: StageInput): Promise<ProtoCmdStage> {
+  checkName(input);
+  const store = openStore(input.workdir);
+  const isChosen = selection(store, input.paths);
+  return change(store, async (state) => {
+    await stageChanges(store, state, isChosen);
+    return reply(staged(store, state, isChosen));
+  });
+}
+
+export async function stageChanges(store: Store, state: State, isChosen: (path: string) => boolean): Promise<void> {
+  const found = await scan(store, state, { untouched: false, everything: false });
+  const changed = found.filter((each) => each.state & workingBits && !each.isFolder && isChosen(each.path));
+  const present = changed.filter((each) => !(each.state & Bit.deleted)).map(({ path }) => path);
+  const kept = await keepFiles(store, present);
+  const gone = changed.filter((each) => each.state & Bit.deleted).map(({ path }) => path);
+  await editStage(store, state, [...kept, ...gone.map((path) => [path, undefined] as const)]);
+}
+
+/** Takes the changes of files out of the next version. The files stay as they are. */
+export async function unstage(input: StageInput): Promise<ProtoCmdStage> {
+  checkName(input);
+  const store = openStore(input.workdir);
+  const isChosen = selection(store, input.paths);
+  return change(store, async (state) => {
+    const taken = staged(store, state, isChosen);
+    await editStage(
+      store,
+      state,
+      taken.map(({ path, from }) => [path, from] as const),
+    );
+    return reply(taken);
+  });
+}
+
+/** Puts items into the next version, or takes them out of it. */
+export async function editStage(
+  store: Store,
+  state: State,
+  changes: readonly (readonly [path: string, item: Item | undefined])[],
+): Promise<void> {
+  const { head, stage: next } = topFolders(state);
+  const writer = new ObjectWriter(store.folder);
+  const reader = new TreeReader(store.folder);
+  // A content that is back to that of the current version brings back its item whole, times included.
+  const items = changes.map(([path, item]) => {
+    const before = item && reader.find(head, path);
+    return [path, before?.hash === item?.hash && before?.type === item?.type ? before : item] as const;
+  });
+  const edited = editTree(reader, writer, next, items);
+  await writer.settle();
+  state.stage = edited === head ? null : edited;
+}
+
+function staged(store: Store, state: State, isChosen: (path: string) => boolean): Difference[] {
+  const { head, stage: next } = topFolders(state);
+  return [...differences(new TreeReader(store.folder), head, next)].filter(({ path }) => isChosen(path));
+}
+
+function reply(changes: readonly Difference[]): ProtoCmdStage {
+  const result = new ProtoCmdStage();
+  const items = result.getItemsMap();
+  for (const { path, from, to } of changes)
+    items.set(path, statusItem({ path, state: stagedState(from, to), isFolder: false }));
+  return result;
+}

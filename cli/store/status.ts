@@ -1,0 +1,67 @@
+import {
+  ProtoCmdStatus,
+  ProtoStatusDelta,
+  ProtoStatusDeltaInfo,
+  ProtoStatusItem,
+} from '../../desktop/ui/schema/index.ts';
+import { inside } from '../paths.ts';
+import { scan, scanOne, type Found } from './scan.ts';
+import { openStore, readState } from './state.ts';
+import { Bit } from './status-bits.ts';
+
+interface StatusInput {
+  workdir: string;
+  path: string | undefined;
+  filter: readonly string[];
+  changed: boolean;
+  'changed-only': boolean;
+  'full-workspace': boolean;
+  'ignored-only': boolean;
+}
+
+export async function status(input: StatusInput): Promise<ProtoCmdStatus> {
+  const store = openStore(input.workdir);
+  const state = readState(store);
+  const everything = input['full-workspace'];
+  const path = input.path === undefined ? undefined : inside(store.root, input.path);
+  if (input['ignored-only'])
+    return reply(scanOne(store, state, path ?? '').filter((each) => each.state === Bit.ignored));
+  const listed = (each: Found): boolean => everything || !(each.state & Bit.excluded);
+  if (input.filter.includes('DirectoryOnly')) return reply(scanOne(store, state, path ?? '').filter(listed));
+  // With everything tracked nobody needs to be told which files are.
+  const all = state.tracked.some(([each, on]) => !each && on);
+  const untouched = !input.changed && !(input['changed-only'] && all);
+  const found = await scan(store, state, { untouched, everything });
+  const folders = input.filter.includes('Directories');
+  const below = path ? `${path}/` : '';
+  return reply(
+    found.filter(
+      (each) =>
+        listed(each) &&
+        (folders || !each.isFolder || each.state) &&
+        (each.path.startsWith(below) || each.path === path),
+    ),
+  );
+}
+
+/** Both sides of a file say that it is one, also when it is a link: anything else counts as a folder. */
+const file = new ProtoStatusDeltaInfo();
+file.setType('F');
+const fileDelta = new ProtoStatusDelta();
+fileDelta.setHeadtostage(file);
+fileDelta.setStagetoworkdir(file);
+
+export function statusItem({ path, state, isFolder }: Found): ProtoStatusItem {
+  const item = new ProtoStatusItem();
+  item.setPath(path);
+  item.setStatus(state);
+  if (!isFolder) item.setStatusdelta(fileDelta);
+  return item;
+}
+
+function reply(found: readonly Found[]): ProtoCmdStatus {
+  const result = new ProtoCmdStatus();
+  const statuses = result.getStatusesMap();
+  for (const each of found) statuses.set(each.path, statusItem(each));
+  return result;
+}

@@ -1,0 +1,76 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { Failure } from '../failure.ts';
+import { replaceFile } from './files.ts';
+import { mainId, type Experiment, type Reference, type State, type Store, type Version } from './state.ts';
+
+/** The reference that an experiment begins with; others start where an older version was taken up again. */
+export const primaryName = ({ id, name }: Experiment): string => (id === mainId ? 'main' : `exp/${name}`);
+
+export function activeExperiment(state: State): Experiment {
+  return state.experiments.find(({ id }) => id === state.active)!;
+}
+
+export function referencesOf(state: State, experiment: string): Reference[] {
+  return state.references.filter((each) => each.experiment === experiment);
+}
+
+/** The versions of an experiment, newest first; the one that it started from comes last. */
+export function timeline(state: State, { id, base }: Experiment): Version[] {
+  const found = new Set<Version>();
+  const starts = referencesOf(state, id).map(({ hash }) => hash);
+  if (id === state.active) starts.push(state.head.hash);
+  for (const start of [...starts, base]) {
+    let at: Version | undefined = state.versions[start];
+    while (at && !found.has(at)) {
+      found.add(at);
+      at = at.hash === base ? undefined : state.versions[at.parent];
+    }
+  }
+  return [...found].sort((a, b) => b.date - a.date);
+}
+
+/** The version that a text names: a hash or the beginning of one, a reference, or HEAD, as when nothing is given. */
+export function findVersion(state: State, text = 'HEAD'): Version {
+  const name = text || 'HEAD';
+  const reference = state.references.find((each) => each.name === name && each.experiment === state.active);
+  const hash = name === 'HEAD' ? state.head.hash : (reference?.hash ?? name);
+  const found = Object.hasOwn(state.versions, hash) ? state.versions[hash] : undefined;
+  if (found) return found;
+  if (name === 'HEAD') throw new Failure('noVersions', 'There is no version yet.');
+  const alike = name.length < 6 ? [] : Object.values(state.versions).filter((each) => each.hash.startsWith(name));
+  if (alike.length === 1) return alike[0]!;
+  throw new Failure('versionUnknown', `There is no version "${name}".`);
+}
+
+const versionPath = (store: Store, hash: string): string => join(store.folder, 'versions', hash);
+
+/** The message of a version. Others may rewrite it in the version's own file, which is not always whole. */
+export function messageOf(store: Store, { hash, message }: Version): string {
+  try {
+    const own = JSON.parse(readFileSync(versionPath(store, hash), 'utf8')) as { message?: unknown };
+    return typeof own.message === 'string' ? own.message : message;
+  } catch {
+    return message;
+  }
+}
+
+export function writeVersion(store: Store, version: Version): void {
+  replaceFile(
+    store.folder,
+    versionPath(store, version.hash),
+    JSON.stringify({ ...version, mtime: Date.now() }, null, 2),
+  );
+}
+
+/** Forgets versions that no experiment has any more. Their contents stay until they are reclaimed. */
+export function forgetVersions(state: State): string[] {
+  const needed = new Set(state.experiments.flatMap((each) => timeline(state, each)).map(({ hash }) => hash));
+  const gone = Object.keys(state.versions).filter((hash) => !needed.has(hash));
+  for (const hash of gone) delete state.versions[hash];
+  return gone;
+}
+
+export function removeVersionFiles(store: Store, hashes: readonly string[]): void {
+  for (const hash of hashes) rmSync(versionPath(store, hash), { force: true });
+}

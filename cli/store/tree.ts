@@ -1,0 +1,151 @@
+import { readFileSync } from 'node:fs';
+import { objectPath, type ObjectWriter } from './objects.ts';
+
+/** F a file, D a folder, L a symbolic link. */
+export type ItemType = 'F' | 'D' | 'L';
+
+export interface Item {
+  readonly type: ItemType;
+  /** The content; of a folder the object that lists it, of a link the text that it holds. */
+  readonly hash: string;
+  readonly size: number;
+  readonly mtime: number;
+  readonly executable?: boolean;
+}
+export type Folder = ReadonlyMap<string, Item>;
+
+type Row = [name: string, type: ItemType, hash: string, size: number, mtime: number, executable?: 1];
+
+const empty: Folder = new Map();
+
+/** Reads folders of versions. Each is read once, since its object never changes. */
+export class TreeReader {
+  private readonly folder: string;
+  private readonly read = new Map<string, Folder>();
+
+  constructor(storeFolder: string) {
+    this.folder = storeFolder;
+  }
+
+  /** The items of a folder; an empty hash stands for an empty folder. */
+  items(hash: string): Folder {
+    if (!hash) return empty;
+    let found = this.read.get(hash);
+    if (!found) {
+      const rows = JSON.parse(readFileSync(objectPath(this.folder, hash), 'utf8')) as Row[];
+      found = new Map(
+        rows.map(([name, type, content, size, mtime, executable]) => [
+          name,
+          executable ? { type, hash: content, size, mtime, executable: true } : { type, hash: content, size, mtime },
+        ]),
+      );
+      this.read.set(hash, found);
+    }
+    return found;
+  }
+
+  /** Lets a folder be read before its object has its name. */
+  remember(hash: string, items: Folder): void {
+    this.read.set(hash, items);
+  }
+
+  /** The item at a path below a folder. */
+  find(hash: string, path: string): Item | undefined {
+    const at = path.lastIndexOf('/');
+    const folder = at < 0 ? hash : this.folderHash(hash, path.slice(0, at));
+    return this.items(folder).get(path.slice(at + 1));
+  }
+
+  /** The hash of the folder at a path below a folder; empty when there is none. */
+  folderHash(hash: string, path: string): string {
+    if (!path) return hash;
+    const item = this.find(hash, path);
+    return item?.type === 'D' ? item.hash : '';
+  }
+
+  /** Everything below a folder, each folder before what it holds. */
+  *all(hash: string, path = ''): Generator<[path: string, item: Item]> {
+    for (const [name, item] of this.items(hash)) {
+      const inner = path ? `${path}/${name}` : name;
+      yield [inner, item];
+      if (item.type === 'D') yield* this.all(item.hash, inner);
+    }
+  }
+
+  /** The files and links below a folder. */
+  *files(hash: string, path = ''): Generator<[path: string, item: Item]> {
+    for (const entry of this.all(hash, path)) if (entry[1].type !== 'D') yield entry;
+  }
+}
+
+export interface Difference {
+  path: string;
+  from: Item | undefined;
+  to: Item | undefined;
+}
+
+const sameContent = (one: Item | undefined, other: Item | undefined): boolean =>
+  one?.type === other?.type && one?.hash === other?.hash;
+
+/** The files and links that differ between two folders. Folders that are the same object are never opened. */
+export function* differences(reader: TreeReader, from: string, to: string, path = ''): Generator<Difference> {
+  if (from === to) return;
+  const [old, current] = [reader.items(from), reader.items(to)];
+  for (const name of [...new Set([...old.keys(), ...current.keys()])].sort()) {
+    const [before, after] = [old.get(name), current.get(name)];
+    if (sameContent(before, after)) continue;
+    const inner = path ? `${path}/${name}` : name;
+    const [was, is] = [before?.type === 'D', after?.type === 'D'];
+    if (was || is) yield* differences(reader, was ? before!.hash : '', is ? after!.hash : '', inner);
+    const [file, next] = [was ? undefined : before, is ? undefined : after];
+    if (file || next) yield { path: inner, from: file, to: next };
+  }
+}
+
+/**
+ * The folder with some files and links put in, replaced or, where the item is undefined, taken out. Only the listings
+ * on the way to them are written anew; a folder that becomes empty goes.
+ */
+export function editTree(
+  reader: TreeReader,
+  writer: ObjectWriter,
+  hash: string,
+  changes: Iterable<readonly [path: string, item: Item | undefined]>,
+): string {
+  const items = new Map(reader.items(hash));
+  const below = new Map<string, [string, Item | undefined][]>();
+  for (const [path, item] of changes) {
+    const at = path.indexOf('/');
+    if (at < 0) {
+      // A folder in the place of the file stays when the file is only taken out.
+      if (item) items.set(path, item);
+      else if (items.get(path)?.type !== 'D') items.delete(path);
+    } else {
+      const name = path.slice(0, at);
+      const inner: [string, Item | undefined] = [path.slice(at + 1), item];
+      const list = below.get(name);
+      if (list) list.push(inner);
+      else below.set(name, [inner]);
+    }
+  }
+  for (const [name, inner] of below) {
+    const old = items.get(name);
+    const edited = editTree(reader, writer, old?.type === 'D' ? old.hash : '', inner);
+    if (edited) items.set(name, { type: 'D', hash: edited, size: 0, mtime: 0 });
+    else if (old?.type === 'D') items.delete(name);
+  }
+  return writeFolder(reader, writer, items);
+}
+
+function writeFolder(reader: TreeReader, writer: ObjectWriter, items: Folder): string {
+  if (!items.size) return '';
+  const rows = [...items].map(([name, { type, hash, size, mtime, executable }]): Row => {
+    const row: Row = [name, type, hash, size, mtime];
+    if (executable) row.push(1);
+    return row;
+  });
+  rows.sort(([a], [b]) => (a < b ? -1 : 1));
+  const hash = writer.put(JSON.stringify(rows));
+  reader.remember(hash, items);
+  return hash;
+}

@@ -1,0 +1,70 @@
+import { readFileSync } from 'node:fs';
+import {
+  ProtoVersion,
+  ProtoVersionItem,
+  ProtoVersionItemComparison,
+  ProtoVersionItemRenamed,
+  ProtoVersionStats,
+} from '../../desktop/ui/schema/index.ts';
+import { objectPath } from './objects.ts';
+import type { Store, Version } from './state.ts';
+import { messageOf } from './timeline.ts';
+import { differences, type Item, type TreeReader } from './tree.ts';
+
+export function versionItem(store: Store, path: string, item: Item): ProtoVersionItem {
+  const result = new ProtoVersionItem();
+  result.setPath(path);
+  result.setType(item.type);
+  result.setHash(item.hash);
+  if (item.type === 'D') return result;
+  if (item.type === 'L') result.setSymlink(readFileSync(objectPath(store.folder, item.hash), 'utf8'));
+  const stats = new ProtoVersionStats();
+  stats.setSize(item.size);
+  stats.setMtime(item.mtime);
+  result.setStats(stats);
+  return result;
+}
+
+/** A version with all that it holds, folders included. */
+export function fullVersion(store: Store, reader: TreeReader, version: Version): ProtoVersion {
+  const result = new ProtoVersion();
+  result.setHash(version.hash);
+  result.setDate(version.date);
+  result.setMessage(messageOf(store, version));
+  const items = result.getItemsMap();
+  for (const [path, item] of reader.all(version.tree)) items.set(path, versionItem(store, path, item));
+  return result;
+}
+
+/** What changed between two folders. A file that went from one path to another counts as renamed. */
+export function comparison(store: Store, reader: TreeReader, from: string, to: string): ProtoVersionItemComparison {
+  const result = new ProtoVersionItemComparison();
+  const changes = [...differences(reader, from, to)];
+  const removed = new Map<string, { path: string; item: Item }[]>();
+  for (const { path, from: old, to: current } of changes) {
+    if (!old || current) continue;
+    const same = removed.get(old.hash);
+    if (same) same.push({ path, item: old });
+    else removed.set(old.hash, [{ path, item: old }]);
+  }
+  for (const { path, from: old, to: current } of changes) {
+    if (!current) continue;
+    const item = versionItem(store, path, current);
+    const source = old || !current.size ? undefined : removed.get(current.hash)?.shift();
+    if (source) result.addRenamed(pair(versionItem(store, source.path, source.item), item));
+    else if (!old) result.addAdded(item);
+    else {
+      result.addModified(item);
+      result.addModifiedpairs(pair(versionItem(store, path, old), item));
+    }
+  }
+  for (const { path, item } of [...removed.values()].flat()) result.addRemoved(versionItem(store, path, item));
+  return result;
+}
+
+function pair(from: ProtoVersionItem, to: ProtoVersionItem): ProtoVersionItemRenamed {
+  const result = new ProtoVersionItemRenamed();
+  result.setFrom(from);
+  result.setTo(to);
+  return result;
+}

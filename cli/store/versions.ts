@@ -1,0 +1,161 @@
+import { randomBytes } from 'node:crypto';
+import {
+  ProtoCmdCreateVersion,
+  ProtoCmdDescribeVersion,
+  ProtoCmdListVersion,
+  ProtoCmdListVersions,
+  ProtoHead,
+  ProtoReference,
+  ProtoRemoveResult,
+} from '../../desktop/ui/schema/index.ts';
+import { Failure } from '../failure.ts';
+import { topFolders } from './scan.ts';
+import { change, openStore, readState, type State, type Store, type Version } from './state.ts';
+import {
+  activeExperiment,
+  findVersion,
+  forgetVersions,
+  messageOf,
+  primaryName,
+  referencesOf,
+  removeVersionFiles,
+  timeline,
+  writeVersion,
+} from './timeline.ts';
+import { TreeReader } from './tree.ts';
+import { comparison, fullVersion } from './version-items.ts';
+
+export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVersions {
+  const store = openStore(workdir);
+  const state = readState(store);
+  const reply = new ProtoCmdListVersions();
+  for (const version of timeline(state, activeExperiment(state))) {
+    const item = new ProtoCmdListVersion();
+    item.setHash(version.hash);
+    item.setDate(version.date);
+    item.setMessage(messageOf(store, version));
+    item.setParent(version.parent in state.versions ? version.parent : '');
+    reply.addVersions(item);
+  }
+  for (const { name, hash } of referencesOf(state, state.active)) {
+    const item = new ProtoReference();
+    item.setName(name);
+    item.setHash(hash);
+    reply.addReferences(item);
+  }
+  if (state.head.hash) reply.setHead(headOf(state));
+  return reply;
+}
+
+export function headOf({ head }: State): ProtoHead {
+  const result = new ProtoHead();
+  result.setHash(head.hash);
+  result.setTarget(head.target);
+  result.setIsdetached(!head.target);
+  return result;
+}
+
+export function describeVersion(input: { workdir: string; hash: string | undefined }): ProtoCmdDescribeVersion {
+  const store = openStore(input.workdir);
+  const state = readState(store);
+  const version = findVersion(state, input.hash);
+  const reader = new TreeReader(store.folder);
+  const reply = new ProtoCmdDescribeVersion();
+  reply.setVersion(fullVersion(store, reader, version));
+  const parent = state.versions[version.parent];
+  if (parent) reply.setComparison(comparison(store, reader, parent.tree, version.tree));
+  return reply;
+}
+
+interface CreateInput {
+  workdir: string;
+  description: string | undefined;
+  'allow-empty-stage': boolean;
+}
+
+/** Makes what is staged the newest version. */
+export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion> {
+  const store = openStore(input.workdir);
+  return change(store, (state) => {
+    if (state.stage === null && !input['allow-empty-stage'])
+      throw new Failure('refused', 'Nothing is staged, so there is nothing to make a version of.');
+    const version = addVersion(store, state, topFolders(state).stage, input.description ?? '');
+    const reply = new ProtoCmdCreateVersion();
+    reply.setVersion(fullVersion(store, new TreeReader(store.folder), version));
+    return reply;
+  });
+}
+
+/** Puts a version on top of the head. The line of work that the head follows goes along, or a new one begins. */
+export function addVersion(store: Store, state: State, tree: string, message: string): Version {
+  const parent = state.versions[state.head.hash];
+  const version: Version = {
+    hash: randomBytes(32).toString('hex'),
+    parent: parent?.hash ?? '',
+    // A clock that went back must not put a version below the one that it builds on.
+    date: Math.max(Date.now(), (parent?.date ?? 0) + 1),
+    message,
+    tree,
+  };
+  writeVersion(store, version);
+  state.versions[version.hash] = version;
+  const target = state.head.target || newTrack(state);
+  const reference = state.references.find(({ name }) => name === target);
+  if (reference) reference.hash = version.hash;
+  else state.references.push({ name: target, hash: version.hash, experiment: state.active });
+  state.head = { hash: version.hash, target };
+  state.stage = null;
+  return version;
+}
+
+function newTrack({ references }: State): string {
+  for (let n = 2; ; n++) if (!references.some(({ name }) => name === `track-${n}`)) return `track-${n}`;
+}
+
+export async function updateVersion(input: {
+  workdir: string;
+  description: string | undefined;
+  target: string | undefined;
+}): Promise<string> {
+  const store = openStore(input.workdir);
+  const { description } = input;
+  if (description === undefined) throw new Failure('invalidArguments', 'Say what is new with --description.');
+  await change(store, (state) => {
+    const version = findVersion(state, input.target);
+    version.message = description;
+    writeVersion(store, version);
+  });
+  return 'Changed the message.\n';
+}
+
+/** Takes versions out of the timeline. What was built on them stays, and so do the files. */
+export async function removeVersions({
+  workdir,
+  hashes,
+}: {
+  workdir: string;
+  hashes: readonly string[];
+}): Promise<ProtoRemoveResult> {
+  const store = openStore(workdir);
+  const gone = await change(store, (state) => {
+    for (const version of hashes.map((hash) => findVersion(state, hash))) removeVersion(state, version);
+    return forgetVersions(state);
+  });
+  removeVersionFiles(store, gone);
+  const reply = new ProtoRemoveResult();
+  reply.setRemovedversionsList(gone);
+  return reply;
+}
+
+function removeVersion(state: State, { hash, parent }: Version): void {
+  const experiment = activeExperiment(state);
+  const line = timeline(state, experiment);
+  if (hash === experiment.base || !line.some((each) => each.hash === hash))
+    throw new Failure('refused', 'This version belongs to another experiment. Switch to it to remove the version.');
+  for (const child of line) if (child.parent === hash) child.parent = parent;
+  const above = parent in state.versions ? parent : '';
+  for (const reference of referencesOf(state, experiment.id)) if (reference.hash === hash) reference.hash = above;
+  state.references = state.references.filter((each) => each.hash);
+  if (state.head.hash === hash) state.head = { hash: above, target: state.head.target };
+  if (!state.head.hash) state.head.target = primaryName(experiment);
+}
