@@ -3,6 +3,9 @@ import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { Failure } from './failure.ts';
 
+/** The folder in a workspace that holds its store. */
+export const storeName = '.orvik';
+
 /** A folder as it was given, "~" included, as an absolute path. */
 export function absolute(folder: string): string {
   return resolve(folder === '~' || folder.startsWith('~/') ? join(homedir(), folder.slice(1)) : folder);
@@ -17,7 +20,7 @@ export function inside(root: string, path: string): string {
   const found = relative(root, full);
   if (leadsOut(found)) throw new Failure('refused', `"${path}" lies outside the workspace.`);
   const inner = sep === '/' ? found : found.split(sep).join('/');
-  if (inner === '.orvik' || inner.startsWith('.orvik/'))
+  if (inner === storeName || inner.startsWith(`${storeName}/`))
     throw new Failure('refused', `"${path}" belongs to the store of the workspace.`);
   return inner;
 }

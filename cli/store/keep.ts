@@ -1,6 +1,6 @@
-import { lstatSync } from 'node:fs';
 import { join } from 'node:path';
 import { Crew, tasksOf } from './crew.ts';
+import { statsAt } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { settle } from './objects.ts';
 import { learn } from './scan-cache.ts';
@@ -14,10 +14,10 @@ const taskSize = 16;
 const manyFiles = 200;
 const manyBytes = 64 * 1024 * 1024;
 
-export function isHeavy(sizes: readonly number[]): boolean {
-  let [files, bytes] = [0, 0];
-  for (const size of sizes) if (++files > manyFiles || (bytes += size) > manyBytes) return files > 1;
-  return false;
+/** How many threads should help to copy files of these sizes. */
+export function copyHelpers(sizes: readonly number[]): number {
+  const bytes = sizes.reduce((sum, size) => sum + size, 0);
+  return sizes.length > manyFiles || bytes > manyBytes ? Math.min(7, sizes.length - 1) : 0;
 }
 
 /** Cuts a list into texts for threads to take. */
@@ -32,8 +32,8 @@ export async function keepFiles({ root, folder }: Store, paths: readonly string[
   const kept = new Map<string, Item>();
   if (!paths.length) return kept;
   const some = paths.slice(0, manyFiles + 1);
-  const sizes = some.map((path) => lstatSync(join(root, path), { throwIfNoEntry: false })?.size ?? 0);
-  const crew = await Crew.start('./store-job.ts', { root, folder }, isHeavy(sizes));
+  const sizes = some.map((path) => statsAt(join(root, path))?.size ?? 0);
+  const crew = await Crew.start('./store-job.ts', { root, folder }, copyHelpers(sizes));
   const results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)))).flat();
   await settle(folder, paths.length, (step) => crew.all(step));
   const facts: [string, Known][] = [];

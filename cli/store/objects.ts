@@ -24,6 +24,8 @@ const pieceSize = 4 * 1024 * 1024;
 /** Above this number of files one sync of the whole disk is faster than one for each. */
 const fewFiles = 100;
 const readOnly = 0o444;
+/** Neither follows a link nor waits for a pipe. Not every system has these flags. */
+const readFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /** The file that holds a content, raw, so that others can open it in place. */
 export function objectPath(folder: string, hash: string): string {
@@ -46,6 +48,8 @@ export class ObjectWriter {
   /** From the final path of a content to the one that it has until then. */
   private readonly waiting = new Map<string, string>();
   private readonly renamed = new Set<string>();
+  /** Where small files are read into, one after another. */
+  private piece: Buffer | undefined;
 
   constructor(folder: string) {
     this.folder = folder;
@@ -69,10 +73,10 @@ export class ObjectWriter {
   /** Stores a file. One that is being written is read again, a few times; then it is taken as it was read. */
   putFile(path: string): StoredFile {
     for (let tries = 1; ; tries++) {
-      const source = openSync(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+      const source = openSync(path, readFlags);
       try {
         const stats = fstatSync(source);
-        const stored = stats.size > pieceSize ? this.putLarge(path, source) : this.putSmall(source);
+        const stored = stats.size > pieceSize ? this.putLarge(path, source) : this.putSmall(source, stats.size);
         if (tries === 3 || isSame(stats, lstatSync(path))) return { ...stored, stats };
       } finally {
         closeSync(source);
@@ -80,8 +84,10 @@ export class ObjectWriter {
     }
   }
 
-  private putSmall(source: number): { hash: string; size: number } {
-    const content = readFileSync(source);
+  private putSmall(source: number, size: number): { hash: string; size: number } {
+    this.piece ??= Buffer.allocUnsafe(pieceSize);
+    const length = size && readSync(source, this.piece, 0, size, 0);
+    const content = length === size ? this.piece.subarray(0, size) : readFileSync(source);
     return { hash: this.put(content), size: content.length };
   }
 
@@ -103,8 +109,11 @@ export class ObjectWriter {
     }
   }
 
+  /** Whether the store has a content already. Its folder exists afterwards. */
   private isKnown(path: string): boolean {
-    return this.waiting.has(path) || existsSync(path);
+    if (this.waiting.has(path)) return true;
+    const isNewFolder = mkdirSync(dirname(path), { recursive: true }) !== undefined;
+    return !isNewFolder && existsSync(path);
   }
 
   /** How many contents wait for their names. */
@@ -124,7 +133,6 @@ export class ObjectWriter {
   rename(): void {
     for (const [path, temporary] of this.waiting) {
       const folder = dirname(path);
-      if (dirname(temporary) !== folder) mkdirSync(folder, { recursive: true });
       renameSync(temporary, path);
       this.renamed
         .add(folder)

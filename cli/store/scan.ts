@@ -17,8 +17,9 @@ import type { State, Store } from './state.ts';
 
 export type { Found } from './scan-job.ts';
 
-/** With fewer names than this one thread is done before others have started. */
-const worthHelp = 4000;
+/** One thread is done with this many names before another has started. */
+const namesEach = 15_000;
+const mostHelpers = 3;
 /** How many names the records of one task hold, about. */
 const taskSize = 1000;
 
@@ -93,7 +94,7 @@ interface Outcome {
 }
 
 async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome> {
-  const crew = await Crew.start('./scan-job.ts', setting, cache.count > worthHelp);
+  const crew = await Crew.start('./scan-job.ts', setting, Math.min(mostHelpers, Math.floor(cache.count / namesEach)));
   const parts = await crew.share<Scanned>('again', cache.texts);
   const found = parts.flatMap((part) => part.found);
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
@@ -119,7 +120,7 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
   const found: Found[] = [];
   const folders: FolderText[] = [];
   const waiting = [''];
-  for (let seen = 0; waiting.length && (seen < worthHelp || waiting.length < 32);) {
+  for (let seen = 0; waiting.length && (seen < namesEach || waiting.length < 32);) {
     const record = scanFolder(comparison, waiting.shift()!);
     if (!record) continue;
     seen += record.names.length;
@@ -128,7 +129,7 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
     waiting.push(...entered(record));
   }
   if (waiting.length) {
-    const crew = await Crew.start('./scan-job.ts', setting, true);
+    const crew = await Crew.start('./scan-job.ts', setting, mostHelpers);
     for (const part of await crew.share<Scanned>('through', tasksOf(waiting))) {
       found.push(...part.found);
       folders.push(...part.folders!);

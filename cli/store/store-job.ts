@@ -20,23 +20,26 @@ export function start({ root, folder }: { root: string; folder: string }): Jobs 
 
 function keep(writer: ObjectWriter, path: string): Kept {
   try {
-    const link = lstatSync(path);
-    if (link.isSymbolicLink()) {
-      const target = readlinkSync(path);
-      const hash = writer.put(target);
-      return {
-        item: { type: 'L', hash, size: Buffer.byteLength(target), mtime: Math.trunc(link.mtimeMs) },
-        known: undefined,
-      };
-    }
-    const { hash, size, stats } = writer.putFile(path);
-    const item: Item = { type: 'F', hash, size, mtime: Math.trunc(stats.mtimeMs) };
-    return {
-      item: stats.mode & 0o100 ? { ...item, executable: true } : item,
-      known: mayChangeUnseen(stats) ? undefined : [size, stampOf(stats), hash],
-    };
+    return isLink(path) ? keepLink(writer, path) : keepFile(writer, path);
   } catch (error) {
-    if (['ENOENT', 'ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
+    if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
     throw error;
   }
+}
+
+const isLink = (path: string): boolean => lstatSync(path).isSymbolicLink();
+
+function keepFile(writer: ObjectWriter, path: string): Kept {
+  const { hash, size, stats } = writer.putFile(path);
+  const item: Item = { type: 'F', hash, size, mtime: Math.trunc(stats.mtimeMs) };
+  return {
+    item: stats.mode & 0o100 ? { ...item, executable: true } : item,
+    known: mayChangeUnseen(stats) ? undefined : [size, stampOf(stats), hash],
+  };
+}
+
+function keepLink(writer: ObjectWriter, path: string): Kept {
+  const target = readlinkSync(path);
+  const mtime = Math.trunc(lstatSync(path).mtimeMs);
+  return { item: { type: 'L', hash: writer.put(target), size: Buffer.byteLength(target), mtime }, known: undefined };
 }

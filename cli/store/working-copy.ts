@@ -1,10 +1,11 @@
-import { existsSync, lstatSync, readdirSync, readlinkSync, rmdirSync, rmSync, type Stats } from 'node:fs';
+import { existsSync, readdirSync, readlinkSync, rmdirSync, rmSync, type Stats } from 'node:fs';
 import { hash as digestOf } from 'node:crypto';
 import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { Crew, tasksOf } from './crew.ts';
+import { statsAt } from './files.ts';
 import type { Known } from './folder-scan.ts';
-import { inTasks, isHeavy } from './keep.ts';
+import { copyHelpers, inTasks } from './keep.ts';
 import { hashFile, objectPath } from './objects.ts';
 import { isChangedSince, type Placed, type PlaceSetting } from './place-job.ts';
 import { readIgnoreFile, Rules } from './rules.ts';
@@ -70,7 +71,7 @@ const uncommitted = (): Failure =>
 
 /** Whether a file has the content of an item. */
 function holds(path: string, { type, size, hash }: Item): boolean {
-  const stats = lstatSync(path, { throwIfNoEntry: false });
+  const stats = statsAt(path);
   if (type === 'L') return Boolean(stats?.isSymbolicLink()) && digestOf('sha256', readlinkSync(path)) === hash;
   return Boolean(stats?.isFile()) && stats!.size === size && hashFile(path) === hash;
 }
@@ -85,14 +86,14 @@ export async function carryOut(store: Store, plan: Plan): Promise<void> {
   checkWay(root, plan);
   const emptied = new Set<string>();
   for (const path of deletes) {
-    if (isChangedSince(lstatSync(join(root, path), { throwIfNoEntry: false }), since)) throw changedMeanwhile(path);
+    if (isChangedSince(statsAt(join(root, path)), since)) throw changedMeanwhile(path);
     rmSync(join(root, path), { force: true });
     emptied.add(dirname(path));
   }
   for (const path of emptied) removeEmpty(root, path);
   if (!writes.length) return;
   const setting: PlaceSetting = { root, folder, since };
-  const crew = await Crew.start('./place-job.ts', setting, isHeavy(writes.map(([, { size }]) => size)));
+  const crew = await Crew.start('./place-job.ts', setting, copyHelpers(writes.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(writes)))).flat();
   const facts = placed.flatMap((known, i): [string, Known][] => (known === 'changed' ? [] : [[writes[i]![0], known]]));
   learn(folder, facts);
@@ -110,7 +111,7 @@ function checkWay(root: string, { writes, deletes }: Plan): void {
   const isFree = (path: string): boolean => {
     let free = known.get(path);
     if (free === undefined) {
-      free = isFree(dirname(path)) && canBeFolder(lstatSync(join(root, path), { throwIfNoEntry: false }), path);
+      free = isFree(dirname(path)) && canBeFolder(statsAt(join(root, path)), path);
       known.set(path, free);
     }
     return free;
@@ -118,7 +119,7 @@ function checkWay(root: string, { writes, deletes }: Plan): void {
   const canBeFolder = (stats: Stats | undefined, path: string): boolean =>
     !stats || stats.isDirectory() || going.has(path);
   for (const [path] of writes) {
-    const stats = isFree(dirname(path)) ? lstatSync(join(root, path), { throwIfNoEntry: false }) : undefined;
+    const stats = isFree(dirname(path)) ? statsAt(join(root, path)) : undefined;
     const staying = stats?.isDirectory() ? firstFile(root, path, going) : undefined;
     if (!isFree(dirname(path)) || staying)
       throw new Failure('refused', `"${staying ?? dirname(path)}" is in the way of "${path}". Nothing was restored.`);
