@@ -138,7 +138,8 @@ export class SidebarComponent {
   }
 
   protected isDashboardActive(): boolean {
-    return this.address() === '/';
+    // The welcome screen leads there with a query.
+    return this.address()?.split('?')[0] === '/';
   }
 
   protected isCurrentFolder(path: string): boolean {

@@ -1,0 +1,36 @@
+import { TestBed } from '@angular/core/testing';
+import { LoadingOverlayService } from '../../core/index.ts';
+import { click, drawn, textOf } from '../../testing/dialogs.ts';
+import { mount } from '../../testing/mount.ts';
+import { LoadingOverlayComponent } from './loading-overlay.component.ts';
+
+const id = 'id-orvik-loading-overlay-comparable-progress';
+
+it('says how far an operation is, and lets the user cancel one that can be', async () => {
+  await mount(LoadingOverlayComponent);
+  const overlay = TestBed.inject(LoadingOverlayService);
+  expect(document.getElementById('id-orvik-loading-overlay-root')).toBeNull();
+
+  overlay.show('Submitting');
+  await drawn();
+  expect(textOf('id-orvik-loading-overlay-comparable-title')).toBe('Submitting');
+  for (const [progress, text, value] of [
+    [null, 'Working', null],
+    [0, '0%', '0'],
+    [0.125, '13%', '13'],
+  ] as const) {
+    overlay.setProgress(progress);
+    await drawn();
+    const bar = document.getElementById(id)!;
+    expect([bar.getAttribute('aria-valuetext'), bar.getAttribute('aria-valuenow')]).toEqual([text, value]);
+  }
+
+  const cancelled = vi.fn();
+  overlay.setCancellable(cancelled);
+  await drawn();
+  await click('id-orvik-loading-overlay-clickable-cancel');
+  expect(cancelled).toHaveBeenCalledOnce();
+  overlay.setCancellable(null);
+  await drawn();
+  expect(document.getElementById('id-orvik-loading-overlay-clickable-cancel')).toBeNull();
+});
