@@ -40,15 +40,15 @@ const anchorDelay = 100;
       @if (isFloating()) {
         <div class="sidebar-veil" (click)="closeFloating()"></div>
       }
-      <div class="sidebar" [class.open]="sidenavOpen()" [class.floating]="!isDesktop()">
+      <aside class="sidebar" aria-label="Places" [class.open]="sidenavOpen()" [class.floating]="!isDesktop()">
         <div class="sidebar-top" orvikDragWindow></div>
         <app-sidebar />
-      </div>
+      </aside>
       <div class="content" [inert]="isFloating()">
-        <vex-toolbar />
+        <header><vex-toolbar /></header>
         <main class="screen" #screen><router-outlet /></main>
       </div>
-      <app-statusbar [inert]="isFloating()" />
+      <footer [inert]="isFloating()"><app-statusbar /></footer>
     </div>
   `,
 })
