@@ -1,5 +1,4 @@
 import { command } from '../commands/command.ts';
-import type { CommandBus } from '../commands/command-bus.ts';
 import { CommandId } from '../commands/command-id.ts';
 import type { PayloadValidator } from '../commands/payload-validator.ts';
 import type { AppViewUIFlowService } from './app-view-ui-flow.service.ts';
@@ -14,13 +13,12 @@ const readFile = (fields: PayloadValidator) => ({
 });
 
 /** The commands with which a program changes what the window shows, as a person does with the mouse. */
-export function registerAppViewCommands(
-  commandBus: CommandBus,
+export function appViewCommands(
   flows: AppViewUIFlowService,
   isAgentsEnabled: () => boolean,
-): void {
-  commandBus.register(
-    ...command({
+): ReturnType<typeof command>[] {
+  return [
+    command({
       id: CommandId.WorkspaceSetView,
       title: 'Switch Workspace View',
       category,
@@ -50,9 +48,7 @@ export function registerAppViewCommands(
       },
       run: (payload) => flows.setWorkspaceViewUIFlow(payload.workdir, payload.view, payload.focusChangelist),
     }),
-  );
-  commandBus.register(
-    ...command({
+    command({
       id: CommandId.FilesSelect,
       title: 'Select File',
       category,
@@ -65,9 +61,7 @@ export function registerAppViewCommands(
       read: readFile,
       run: (payload) => flows.selectFileUIFlow(payload.workdir, payload.path),
     }),
-  );
-  commandBus.register(
-    ...command({
+    command({
       id: CommandId.FilesClearSelection,
       title: 'Clear File Selection',
       category,
@@ -76,9 +70,7 @@ export function registerAppViewCommands(
       read: () => ({}),
       run: () => flows.clearFileSelectionUIFlow(),
     }),
-  );
-  commandBus.register(
-    ...command({
+    command({
       id: CommandId.NavigationBack,
       title: 'Back',
       category,
@@ -88,9 +80,7 @@ export function registerAppViewCommands(
       read: () => ({}),
       run: () => flows.goBackwardUIFlow(),
     }),
-  );
-  commandBus.register(
-    ...command({
+    command({
       id: CommandId.NavigationForward,
       title: 'Forward',
       category,
@@ -100,9 +90,7 @@ export function registerAppViewCommands(
       read: () => ({}),
       run: () => flows.goForwardUIFlow(),
     }),
-  );
-  commandBus.register(
-    ...command({
+    command({
       id: CommandId.VersionViewSelectFile,
       title: 'Select File in Version View',
       category,
@@ -112,9 +100,7 @@ export function registerAppViewCommands(
       read: readFile,
       run: (payload) => flows.selectVersionViewFileUIFlow(payload.workdir, payload.path),
     }),
-  );
-  commandBus.register(
-    ...command({
+    command({
       id: CommandId.PreviewSelectFile,
       title: 'Select File in Preview',
       category,
@@ -123,5 +109,5 @@ export function registerAppViewCommands(
       read: readFile,
       run: (payload) => flows.selectPreviewFileUIFlow(payload.workdir, payload.path),
     }),
-  );
+  ];
 }

@@ -6,7 +6,7 @@ import { DecisionBroker } from '../commands/decision-broker.ts';
 import { joinPath, parentPath } from '../files/paths.ts';
 import { FeatureFlagsService } from '../prefs/feature-flags.service.ts';
 import { showErrorSnackbar } from '../view/snackbars.ts';
-import { registerAppViewCommands } from './app-view-commands.ts';
+import { appViewCommands } from './app-view-commands.ts';
 import { BackwardsForwardsService } from './backwards-forwards.service.ts';
 import { ChangeViewStateService } from './change-view-state.service.ts';
 import { DiskNavigationService } from './disk-navigation.service.ts';
@@ -41,7 +41,8 @@ export class AppViewUIFlowService implements CommandContributor {
   private readonly versionViewStateService = inject(VersionViewSelection, { optional: true });
 
   registerCommands(commandBus: CommandBus): void {
-    registerAppViewCommands(commandBus, this, () => this.featureFlagsService.isAgentsEnabled());
+    const isAgentsEnabled = () => this.featureFlagsService.isAgentsEnabled();
+    for (const each of appViewCommands(this, isAgentsEnabled)) commandBus.register(...each);
   }
 
   /** Goes to another screen as one step of the history. */
