@@ -1,10 +1,23 @@
 import {
   type CommandDescriptor,
   type CommandHandler,
+  InteractionMode,
   type InvocationSource,
   type Payload,
 } from './command-descriptor.ts';
 import { PayloadValidator } from './payload-validator.ts';
+
+/** What `CommandBus.register` takes. */
+export type RegisteredCommand = [CommandDescriptor, CommandHandler];
+
+/** How most commands document their field `workdir`. */
+export const WORKDIR_FIELD = 'string (workspace path)';
+
+/** The fields that say who answers a command's questions; the invoker reads them. */
+export const readAnswers = (fields: PayloadValidator) => ({
+  interaction: fields.requireEnum('interaction', InteractionMode),
+  answers: fields.optionalStringMap('answers'),
+});
 
 /** One command, from the check of its payload to what it does. */
 export interface CommandDefinition<P> extends Omit<CommandDescriptor, 'payloadSchema' | 'validate'> {
@@ -26,10 +39,9 @@ export interface CommandDefinition<P> extends Omit<CommandDescriptor, 'payloadSc
  *
  *     commandBus.register(...command({ id: CommandId.FilesLock, …, read: (fields) => ({ … }), run: ({ workdir }) => … }));
  *
- * A command that may ask something also reads `interaction` (`requireEnum` over `InteractionMode`) and `answers`
- * (`optionalStringMap`): they tell the invoker who answers.
+ * A command that may ask something also spreads `readAnswers(fields)` into what it reads.
  */
-export function command<P>({ read, check, run, ...about }: CommandDefinition<P>): [CommandDescriptor, CommandHandler] {
+export function command<P>({ read, check, run, ...about }: CommandDefinition<P>): RegisteredCommand {
   const descriptor: CommandDescriptor = {
     ...about,
     validate(payload, source) {

@@ -1,8 +1,15 @@
-import { command, CommandId, InteractionMode } from '../../core/index.ts';
+import {
+  command,
+  CommandId,
+  InteractionMode,
+  readAnswers,
+  type RegisteredCommand,
+  WORKDIR_FIELD,
+} from '../../core/index.ts';
 import type { OvkWorkspaceUIFlowService } from './ovk-workspace-ui-flow.service.ts';
-import { readAnswers, type RegisteredCommand, workdir } from './version-commands.ts';
 
 const category = 'Workspace';
+const workdir = WORKDIR_FIELD;
 const paths = 'string[] of workspace-relative paths.';
 const interaction = "required. 'promptUser' shows the confirmation; 'callerDecided' needs `answers`.";
 

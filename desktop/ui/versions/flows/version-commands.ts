@@ -4,22 +4,15 @@ import {
   command,
   CommandId,
   InteractionMode,
-  type PayloadValidator,
+  readAnswers,
+  type RegisteredCommand,
+  WORKDIR_FIELD,
 } from '../../core/index.ts';
 import { RestoreMode } from '../../backend/index.ts';
 import type { OvkWorkspaceUIFlowService } from './ovk-workspace-ui-flow.service.ts';
 import { RESTORE_MODE_GATE } from './version-gates.ts';
 
-export type RegisteredCommand = ReturnType<typeof command>;
-
-export const workdir = 'string (workspace path)';
-
-/** The fields that say who answers a command's questions. */
-export const readAnswers = (fields: PayloadValidator) => ({
-  interaction: fields.requireEnum('interaction', InteractionMode),
-  answers: fields.optionalStringMap('answers'),
-});
-
+const workdir = WORKDIR_FIELD;
 const interaction = "required. 'promptUser' asks; 'callerDecided' needs `answers`.";
 
 const isIdle = (): boolean => AppState.getAppState() === AppBusyState.NOTHING;
