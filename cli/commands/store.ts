@@ -138,4 +138,26 @@ export const storeCommands = [
     names: { target: 'one', path: 'one' },
     run: async (input) => (await import('../store/restore.ts')).restoreItem(input),
   }),
+  command({
+    words: 'render graph',
+    help: 'Draws the timeline.',
+    options: {
+      pl: { value: 'PIXELS', help: 'The distance of the first lane from the left.' },
+      pt: { value: 'PIXELS', help: 'The distance of the newest version from the top.' },
+      'gap-x': { value: 'PIXELS', help: 'The distance between lanes.' },
+      'gap-y': { value: 'PIXELS', help: 'The distance between versions.' },
+      'node-radius': { value: 'PIXELS', help: 'The size of a version.' },
+      'line-width': { value: 'PIXELS', help: 'The width of the lines.' },
+      'override-status': { help: 'Accepted for the client; the drawing shows no file status.' },
+      'set-status': { help: 'Accepted for the client; the drawing shows no file status.' },
+    },
+    run: async (input) => (await import('../store/graph.ts')).renderGraph(input),
+  }),
+  command({
+    words: 'squash',
+    help: 'Makes one version the only one of the timeline.',
+    names: { hash: 'one' },
+    options: { mode: { value: 'MODE', help: 'Also bring the files to it; changes that are in no version stay.' } },
+    run: async (input) => (await import('../store/squash.ts')).squash(input),
+  }),
 ];

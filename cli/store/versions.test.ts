@@ -250,4 +250,52 @@ describe('versions', { concurrency: 8 }, () => {
     mkdirSync(join(workspace.root, 'empty'));
     assert.deepEqual(await workspace.status(), {});
   });
+
+  test('a removed version leaves its place to the one before it', async () => {
+    using workspace = await Workspace.make();
+    const hashes: string[] = [];
+    for (const text of ['1', '2', '3']) {
+      workspace.write({ file: text });
+      hashes.push(await workspace.save(text));
+    }
+    const [first, second, third] = hashes as [string, string, string];
+    const parents = async (): Promise<unknown> =>
+      (await workspace.run('list', 'versions')).versionsList.map(({ hash, parent }: any) => [hash, parent]);
+    await workspace.run('remove', 'version', second);
+    assert.deepEqual(await parents(), [
+      [third, first],
+      [first, ''],
+    ]);
+    await workspace.run('remove', 'version', third);
+    assert.deepEqual((await workspace.run('list', 'versions')).head, {
+      hash: first,
+      isdetached: false,
+      target: 'main',
+    });
+    assert.deepEqual([workspace.files(), await workspace.status()], [{ file: '3' }, { file: 256 }]);
+    assert.match(await workspace.failure('remove', 'version', first, 'unknown'), /^versions\/0/);
+    await workspace.run('remove', 'version', first);
+    assert.deepEqual(await parents(), []);
+    assert.deepEqual(await workspace.status(), { file: 8 });
+  });
+
+  test('squashing keeps one version, and the changes that are in none', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ a: '1', b: '1' });
+    await workspace.save('1');
+    workspace.write({ a: '2', b: '2' });
+    const second = await workspace.save('2');
+    workspace.write({ a: '3', b: '3', c: '3' });
+    await workspace.save('3');
+    workspace.write({ b: 'mine' });
+    await workspace.run('squash', second, '--mode', 'hard');
+    assert.deepEqual(workspace.files(), { a: '2', b: 'mine' });
+    const { versionsList, referencesList, head } = await workspace.run('list', 'versions');
+    assert.deepEqual(
+      versionsList.map(({ message, parent }: any) => [message, parent]),
+      [['2', '']],
+    );
+    assert.deepEqual(referencesList, [{ hash: second, name: 'main' }]);
+    assert.equal(head.target, 'main');
+  });
 });

@@ -1,0 +1,36 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { Workspace } from '../testing.ts';
+
+test('each line of versions has a lane, down to the version that it starts from', async () => {
+  using workspace = await Workspace.make();
+  assert.deepEqual((await workspace.run('render', 'graph')).nodesList, []);
+  const save = (text: string): Promise<string> => (workspace.write({ file: text }), workspace.save(text));
+  const first = await save('1');
+  const second = await save('2');
+  await save('3');
+  await workspace.run('restore', 'version', first);
+  await save('side of 1');
+  await workspace.run('restore', 'version', second);
+  const head = await save('side of 2');
+  await save('side of 2 again').then((hash) => workspace.run('remove', 'version', hash));
+  const { graph, nodesList } = await workspace.run('render', 'graph', '--pl', '16', '--gap-x', '14', '--pt', '34');
+  const rows = (await workspace.run('list', 'versions')).versionsList;
+  assert.deepEqual(
+    nodesList.map(({ hash, x }: { hash: string; x: number }, row: number) => [hash === rows[row].hash, x]),
+    [
+      [true, 1],
+      [true, 2],
+      [true, 0],
+      [true, 0],
+      [true, 0],
+    ],
+  );
+  const drawing = Buffer.from(graph, 'base64').toString();
+  const white = [...drawing.matchAll(/<circle cx="(\d+)" cy="(\d+)"[^>]*style="stroke:white"/g)];
+  assert.deepEqual(
+    white.map(([, x, y]) => [x, y]),
+    [['30', '34']],
+  );
+  assert.equal(rows[0].hash, head);
+});

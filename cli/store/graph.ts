@@ -1,0 +1,139 @@
+import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
+import { Failure } from '../failure.ts';
+import { mainId, openStore, readState, type Experiment, type State, type Version } from './state.ts';
+import { activeExperiment, primaryName, referencesOf, timeline } from './timeline.ts';
+
+interface Measures {
+  left: number;
+  top: number;
+  gapX: number;
+  gapY: number;
+  radius: number;
+  line: number;
+}
+
+interface GraphInput {
+  workdir: string;
+  pl: string | undefined;
+  pt: string | undefined;
+  'gap-x': string | undefined;
+  'gap-y': string | undefined;
+  'node-radius': string | undefined;
+  'line-width': string | undefined;
+}
+
+const mainColor = '#5f8fca';
+/** For the lines beside the first one, in turn. */
+const sideColors = ['#b39ddb', '#7fc8b8', '#ebbb4e', '#f29d62', '#f58a86', '#63cf8f'];
+
+/** A row of the timeline in the graph. */
+interface Node {
+  version: Version;
+  reference: string;
+  lane: number;
+}
+
+export function renderGraph(input: GraphInput): ProtoGraphStructure {
+  const state = readState(openStore(input.workdir));
+  const experiment = activeExperiment(state);
+  const nodes = placeNodes(state, experiment);
+  const reply = new ProtoGraphStructure();
+  if (!nodes.length) return reply;
+  const measures: Measures = {
+    left: pixels(input.pl, 16),
+    top: pixels(input.pt, 34),
+    gapX: pixels(input['gap-x'], 14),
+    gapY: pixels(input['gap-y'], 68),
+    radius: pixels(input['node-radius'], 8),
+    line: pixels(input['line-width'], 3),
+  };
+  reply.setEncoding('svg:base64');
+  reply.setGraph(Buffer.from(draw(nodes, measures, state.head.hash, colorOf(experiment))).toString('base64'));
+  reply.setHead(state.head.hash);
+  reply.setRightmostlane(Math.max(...nodes.map(({ lane }) => lane)));
+  nodes.forEach(({ version, reference, lane }, row) => {
+    const node = new ProtoGraphNode();
+    node.setHash(version.hash);
+    node.setParent(version.parent);
+    node.setBranchname(reference);
+    node.setX(lane);
+    node.setY(row);
+    reply.addNodes(node);
+  });
+  return reply;
+}
+
+function pixels(text: string | undefined, usual: number): number {
+  const value = text === undefined ? usual : Number(text);
+  if (!Number.isFinite(value)) throw new Failure('invalidArguments', `"${text}" is no number of pixels.`);
+  return value;
+}
+
+/**
+ * Gives each line of versions a lane: the experiment's own line the first one, any other the first lane that is free
+ * from its newest version down to the one that it starts from.
+ */
+function placeNodes(state: State, experiment: Experiment): Node[] {
+  const versions = timeline(state, experiment);
+  const rows = new Map(versions.map((version, row) => [version.hash, row]));
+  const nodes: (Node | undefined)[] = versions.map(() => undefined);
+  const primary = primaryName(experiment);
+  const starts = referencesOf(state, experiment.id)
+    .map(({ name, hash }) => ({ name, hash }))
+    .sort((a, b) => Number(b.name === primary) - Number(a.name === primary) || rows.get(a.hash)! - rows.get(b.hash)!);
+  // Versions that no reference leads to any more hang together as well.
+  starts.push(...versions.map(({ hash }) => ({ name: '', hash })));
+  /** The rows that are taken in each lane, as pairs of first and last. */
+  const taken: [first: number, last: number][][] = [];
+  for (const { name, hash } of starts) {
+    const line: number[] = [];
+    let at = rows.get(hash);
+    while (at !== undefined && !nodes[at]) {
+      line.push(at);
+      at = rows.get(versions[at]!.parent);
+    }
+    if (!line.length) continue;
+    const [first, last] = [line[0]!, at ?? line.at(-1)!];
+    let lane = name === primary ? 0 : 1;
+    while (taken[lane]?.some(([from, to]) => first < to && from < last)) lane++;
+    (taken[lane] ??= []).push([first, last]);
+    for (const row of line) nodes[row] = { version: versions[row]!, reference: name, lane };
+  }
+  return nodes as Node[];
+}
+
+/** An experiment may have a colour of its own, as in "(R=0.5:G=0:B=1:A=1)". */
+function colorOf({ id, properties }: Experiment): string {
+  const channels = /^\(R=([\d.]+):G=([\d.]+):B=([\d.]+):/.exec(properties['ue.color'] ?? '');
+  if (!channels) return id === mainId ? mainColor : sideColors[0]!;
+  const hex = channels.slice(1).map((each) => Math.round(Math.min(Number(each) || 0, 1) * 255).toString(16));
+  return `#${hex.map((each) => each.padStart(2, '0')).join('')}`;
+}
+
+function draw(nodes: readonly Node[], measures: Measures, head: string, main: string): string {
+  const { left, top, gapX, gapY, radius, line } = measures;
+  const rows = new Map(nodes.map(({ version }, row) => [version.hash, row]));
+  const x = (row: number): number => left + nodes[row]!.lane * gapX;
+  const y = (row: number): number => top + row * gapY;
+  const others = sideColors.filter((each) => each !== main);
+  const color = ({ lane }: Node): string => (lane ? others[(lane - 1) % others.length]! : main);
+  const lines = nodes.map((node, row) => {
+    const parent = rows.get(node.version.parent);
+    if (parent === undefined) return '';
+    const [fromX, toX, toY] = [x(row), x(parent), y(parent)];
+    // A line that joins another one stays in its lane as long as it can.
+    const bend = toY - gapY * 0.65;
+    const road =
+      fromX === toX ? `V${toY}` : `V${bend}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
+    return `<path stroke="${color(node)}" d="M${fromX} ${y(row)}${road}"/>`;
+  });
+  const circles = nodes.map((node, row) => {
+    const mark = node.version.hash === head ? ' style="stroke:white"' : '';
+    return `<circle cx="${x(row)}" cy="${y(row)}" r="${radius}" fill="${color(node)}"${mark}/>`;
+  });
+  const width = Math.max(...nodes.map((_, row) => x(row))) + radius + line + 1;
+  const height = y(nodes.length - 1) + gapY / 2;
+  const size = `width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"`;
+  // Side lines first, so that the main line and all circles lie on top.
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none" stroke-width="${line}">${lines.reverse().join('')}${circles.join('')}</svg>`;
+}

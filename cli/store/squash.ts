@@ -1,0 +1,49 @@
+import { ProtoCmdSquashVersion, ProtoRemoveResult } from '../../desktop/ui/schema/index.ts';
+import { Failure } from '../failure.ts';
+import { modeOf } from './restore.ts';
+import { change, openStore } from './state.ts';
+import {
+  activeExperiment,
+  findVersion,
+  forgetVersions,
+  primaryName,
+  removeVersionFiles,
+  timeline,
+} from './timeline.ts';
+import { carryOut, planRestore } from './working-copy.ts';
+
+/**
+ * Makes one version the only one of the experiment. With a mode the files go to it too, but for those with changes
+ * that are in no version: nobody has been asked about these.
+ */
+export async function squash(input: {
+  workdir: string;
+  hash: string;
+  mode: string | undefined;
+}): Promise<ProtoCmdSquashVersion> {
+  const store = openStore(input.workdir);
+  modeOf(input.mode);
+  const reply = new ProtoCmdSquashVersion();
+  const gone = await change(store, async (state) => {
+    const experiment = activeExperiment(state);
+    const version = findVersion(state, input.hash);
+    if (!timeline(state, experiment).includes(version))
+      throw new Failure('refused', 'This version belongs to another experiment.');
+    if (input.mode !== undefined && version.hash !== state.head.hash) {
+      await carryOut(store, await planRestore(store, state, version.tree, 'keep-changes'));
+      state.stage = null;
+      reply.setRestored(true);
+    }
+    const name = primaryName(experiment);
+    state.references = state.references.filter((each) => each.experiment !== experiment.id);
+    state.references.push({ name, hash: version.hash, experiment: experiment.id });
+    state.head = { hash: version.hash, target: name };
+    if (version.hash !== experiment.base) version.parent = experiment.base;
+    return forgetVersions(state);
+  });
+  removeVersionFiles(store, gone);
+  const result = new ProtoRemoveResult();
+  result.setRemovedversionsList(gone);
+  reply.setRemoveresult(result);
+  return reply;
+}
