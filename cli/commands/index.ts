@@ -1,5 +1,6 @@
 import type { Command } from '../grammar.ts';
 import { changesCommands } from './changes.ts';
+import { experimentCommands } from './experiments.ts';
 import { generalCommands } from './general.ts';
 import { serverCommands } from './server.ts';
 import { sessionCommands } from './session.ts';
@@ -8,6 +9,7 @@ import { storeCommands } from './store.ts';
 export const commands: readonly Command[] = [
   ...generalCommands,
   ...storeCommands,
+  ...experimentCommands,
   ...sessionCommands,
   ...serverCommands,
   ...changesCommands,

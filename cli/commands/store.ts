@@ -4,6 +4,8 @@ const stageOptions = {
   'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
 } as const;
 
+const preview = { help: 'Only say what would happen.' };
+
 export const storeCommands = [
   command({
     words: 'create workspace',
@@ -128,7 +130,7 @@ export const storeCommands = [
         value: 'MODE',
         help: 'safe stops when there are changes, hard drops them, keep-new drops all but new files.',
       },
-      preview: { help: 'Only say what would happen.' },
+      preview,
     },
     run: async (input) => (await import('../store/restore.ts')).restoreVersion(input),
   }),
@@ -159,5 +161,28 @@ export const storeCommands = [
     names: { hash: 'one' },
     options: { mode: { value: 'MODE', help: 'Also bring the files to it; changes that are in no version stay.' } },
     run: async (input) => (await import('../store/squash.ts')).squash(input),
+  }),
+  command({
+    words: 'describe storage',
+    help: 'Says how much room the store takes, and how much of it can be reclaimed.',
+    run: async (input) => (await import('../store/storage.ts')).describeStorage(input),
+  }),
+  command({
+    words: 'prune cache',
+    help: 'Deletes pictures that can be made again.',
+    options: { preview },
+    run: async (input) => (await import('../store/storage.ts')).pruneCache(input),
+  }),
+  command({
+    words: 'prune stages',
+    help: 'Deletes what interrupted runs have left behind.',
+    options: { preview },
+    run: async (input) => (await import('../store/storage.ts')).pruneStages(input),
+  }),
+  command({
+    words: 'prune unreferenced',
+    help: 'Deletes versions and contents that nothing needs any more.',
+    options: { preview, mode: { value: 'MODE', help: 'Accepted for the client; only "force" is sent.' } },
+    run: async (input) => (await import('../store/storage.ts')).pruneUnreferenced(input),
   }),
 ];

@@ -175,7 +175,7 @@ function memory(
     const i = places.get(name);
     if (i === undefined || last!.sizes[i] !== stats.size || last!.stamps[i] !== stamp) return '';
     const hash = last!.hashes[i]!;
-    return hash === '=' ? (reader.items(last!.stage).get(name)?.hash ?? '') : hash;
+    return hash === '=' ? (reader.itemsIfKept(last!.stage).get(name)?.hash ?? '') : hash;
   };
 }
 

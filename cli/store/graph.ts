@@ -104,7 +104,7 @@ function placeNodes(state: State, experiment: Experiment): Node[] {
 
 /** An experiment may have a colour of its own, as in "(R=0.5:G=0:B=1:A=1)". */
 function colorOf({ id, properties }: Experiment): string {
-  const channels = /^\(R=([\d.]+):G=([\d.]+):B=([\d.]+):/.exec(properties['ue.color'] ?? '');
+  const channels = /^\(R=([\d.]+):G=([\d.]+):B=([\d.]+):/.exec(new Map(properties).get('ue.color') ?? '');
   if (!channels) return id === mainId ? mainColor : sideColors[0]!;
   const hex = channels.slice(1).map((each) => Math.round(Math.min(Number(each) || 0, 1) * 255).toString(16));
   return `#${hex.map((each) => each.padStart(2, '0')).join('')}`;

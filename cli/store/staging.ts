@@ -41,6 +41,7 @@ export async function stage(input: StageInput): Promise<ProtoCmdStage> {
   });
 }
 
+/** Stores what has changed in the chosen files, and puts it into the next version. */
 export async function stageChanges(store: Store, state: State, isChosen: (path: string) => boolean): Promise<void> {
   const found = await scan(store, state, { untouched: false, everything: false });
   const changed = found.filter((each) => each.state & workingBits && !each.isFolder && isChosen(each.path));

@@ -40,7 +40,21 @@ export interface Experiment {
   parent: string;
   /** The version that it started from; empty when there was none. */
   base: string;
-  properties: Record<string, string>;
+  properties: [key: string, value: string][];
+  /** The reference that the head followed when another experiment was checked out. */
+  target: string;
+  /** The top folder of what Main has already taken over; empty when it has taken over nothing. */
+  merged: string;
+  /** For files that both sides have changed: the side to keep, as long as both are as they were then. */
+  choices: Choice[];
+}
+
+export interface Choice {
+  path: string;
+  keep: 'main' | 'experiment';
+  /** The contents that were chosen from. */
+  main: string;
+  experiment: string;
 }
 
 /** Everything that changes, in one small file that is replaced whole. */
@@ -62,17 +76,22 @@ export interface State {
 export const mainId = 'ORVIK_MAIN';
 
 export function newState(name: string): State {
-  const main = { id: mainId, name: 'Main', label: 'Main', description: '', parent: '', base: '', properties: {} };
   return {
     name,
     head: { hash: '', target: 'main' },
     references: [],
     versions: {},
     active: mainId,
-    experiments: [main],
+    experiments: [newExperiment({ id: mainId, name: 'Main', target: 'main' })],
     stage: null,
     tracked: [],
   };
+}
+
+export function newExperiment(
+  of: Pick<Experiment, 'id' | 'name' | 'target'> & Partial<Pick<Experiment, 'description' | 'parent' | 'base'>>,
+): Experiment {
+  return { label: of.name, description: '', parent: '', base: '', properties: [], merged: '', choices: [], ...of };
 }
 
 const statePath = (store: Store): string => join(store.folder, 'state.json');

@@ -5,7 +5,8 @@ import { replaceFile } from './files.ts';
 import { mainId, type Experiment, type Reference, type State, type Store, type Version } from './state.ts';
 
 /** The reference that an experiment begins with; others start where an older version was taken up again. */
-export const primaryName = ({ id, name }: Experiment): string => (id === mainId ? 'main' : `exp/${name}`);
+export const primaryName = ({ id, name }: Pick<Experiment, 'id' | 'name'>): string =>
+  id === mainId ? 'main' : `exp/${name}`;
 
 export function activeExperiment(state: State): Experiment {
   return state.experiments.find(({ id }) => id === state.active)!;
@@ -13,6 +14,17 @@ export function activeExperiment(state: State): Experiment {
 
 export function referencesOf(state: State, experiment: string): Reference[] {
   return state.references.filter((each) => each.experiment === experiment);
+}
+
+/** The head that an experiment has, or would have when it is checked out. */
+export function headIn(state: State, { id, name, base, target }: Experiment): State['head'] {
+  if (id === state.active) return state.head;
+  const primary = primaryName({ id, name });
+  for (const wanted of [target, primary]) {
+    const reference = state.references.find((each) => each.experiment === id && each.name === wanted);
+    if (reference) return { hash: reference.hash, target: wanted };
+  }
+  return { hash: base, target: primary };
 }
 
 /** The versions of an experiment, newest first; the one that it started from comes last. */

@@ -44,6 +44,17 @@ export class TreeReader {
     return found;
   }
 
+  /** The items of a folder that may have been reclaimed since; then there are none. */
+  itemsIfKept(hash: string): Folder {
+    try {
+      return this.items(hash);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      this.read.set(hash, empty);
+      return empty;
+    }
+  }
+
   /** Lets a folder be read before its object has its name. */
   remember(hash: string, items: Folder): void {
     this.read.set(hash, items);
@@ -84,7 +95,7 @@ export interface Difference {
   to: Item | undefined;
 }
 
-const sameContent = (one: Item | undefined, other: Item | undefined): boolean =>
+export const sameContent = (one: Item | undefined, other: Item | undefined): boolean =>
   one?.type === other?.type && one?.hash === other?.hash;
 
 /** The files and links that differ between two folders. Folders that are the same object are never opened. */

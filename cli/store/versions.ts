@@ -15,6 +15,7 @@ import {
   activeExperiment,
   findVersion,
   forgetVersions,
+  headIn,
   messageOf,
   primaryName,
   referencesOf,
@@ -86,9 +87,19 @@ export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion
   });
 }
 
-/** Puts a version on top of the head. The line of work that the head follows goes along, or a new one begins. */
-export function addVersion(store: Store, state: State, tree: string, message: string): Version {
-  const parent = state.versions[state.head.hash];
+/**
+ * Puts a version on top of an experiment, the checked-out one if none is given. The line of work that its head follows
+ * goes along, or a new one begins.
+ */
+export function addVersion(
+  store: Store,
+  state: State,
+  tree: string,
+  message: string,
+  experiment = activeExperiment(state),
+): Version {
+  const head = headIn(state, experiment);
+  const parent = state.versions[head.hash];
   const version: Version = {
     hash: randomBytes(32).toString('hex'),
     parent: parent?.hash ?? '',
@@ -99,12 +110,14 @@ export function addVersion(store: Store, state: State, tree: string, message: st
   };
   writeVersion(store, version);
   state.versions[version.hash] = version;
-  const target = state.head.target || newTrack(state);
+  const target = head.target || newTrack(state);
   const reference = state.references.find(({ name }) => name === target);
   if (reference) reference.hash = version.hash;
-  else state.references.push({ name: target, hash: version.hash, experiment: state.active });
-  state.head = { hash: version.hash, target };
-  state.stage = null;
+  else state.references.push({ name: target, hash: version.hash, experiment: experiment.id });
+  if (experiment.id === state.active) {
+    state.head = { hash: version.hash, target };
+    state.stage = null;
+  }
   return version;
 }
 

@@ -13,13 +13,14 @@ import { learn } from './scan-cache.ts';
 import { scan, topFolders } from './scan.ts';
 import type { State, Store } from './state.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from './status-bits.ts';
-import { differences, TreeReader, type Item } from './tree.ts';
+import { differences, sameContent, TreeReader, type Item } from './tree.ts';
 
 /**
  * What happens to changes that are in no version. `safe` refuses to begin when there are any, `hard` drops them,
- * `keep-new` drops all but new files, and `keep-changes` leaves every changed file as it is.
+ * `keep-new` drops all but new files, `keep-changes` leaves every changed file as it is, and `merge` does so too but
+ * refuses to begin when one of them would have to change.
  */
-export type Mode = 'safe' | 'hard' | 'keep-new' | 'keep-changes';
+export type Mode = 'safe' | 'hard' | 'keep-new' | 'keep-changes' | 'merge';
 
 /** What has to be done to the files of the workspace. */
 export interface Plan {
@@ -34,7 +35,7 @@ const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
 /** Finds out what brings the working copy to a folder of a version. Only files that are looked after take part. */
 export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Plan> {
   // A little earlier than now, since the clock of the disk is coarser than ours.
-  const since = mode === 'safe' || mode === 'keep-changes' ? Date.now() - 10 : 0;
+  const since = mode === 'hard' || mode === 'keep-new' ? 0 : Date.now() - 10;
   const plan: Plan = { writes: [], deletes: [], since };
   const found = await scan(store, state, { untouched: false, everything: false });
   const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
@@ -59,7 +60,8 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     }
     if (mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
     if (mode === 'keep-new' && isPresent && !fileAt(head, path)) continue;
-    if (mode === 'keep-changes' && bits) continue;
+    if (mode === 'merge' && bits && !sameContent(fileAt(head, path), wanted)) throw uncommitted();
+    if ((mode === 'merge' || mode === 'keep-changes') && bits) continue;
     if (wanted) plan.writes.push([path, wanted]);
     else plan.deletes.push(path);
   }

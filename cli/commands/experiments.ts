@@ -1,0 +1,81 @@
+import { Failure } from '../failure.ts';
+import { command } from '../grammar.ts';
+
+export const experimentCommands = [
+  command({
+    words: 'list experiments',
+    help: 'Lists the experiments, Main included.',
+    run: async (input) => (await import('../store/experiments.ts')).listExperiments(input),
+  }),
+  command({
+    words: 'create experiment',
+    help: 'Begins an experiment at the current version and switches to it.',
+    names: { name: 'one' },
+    options: { description: { value: 'TEXT', help: 'What it is about.' } },
+    run: async (input) => (await import('../store/experiments.ts')).createExperiment(input),
+  }),
+  command({
+    words: 'use experiment',
+    help: 'Switches to an experiment, or to Main when none is named.',
+    names: { name: 'optional' },
+    options: {
+      mode: {
+        value: 'MODE',
+        help: 'safe stops when there are changes, hard drops them, keep-new drops all but new files.',
+      },
+    },
+    run: async (input) => (await import('../store/experiments.ts')).useExperiment(input),
+  }),
+  command({
+    words: 'update experiment',
+    help: 'Changes the label, the description or the properties of an experiment.',
+    names: { experiment: 'one' },
+    options: {
+      name: { value: 'LABEL', help: 'The name to show.' },
+      description: { value: 'TEXT', help: 'What it is about.' },
+      properties: { value: 'KEY=VALUE', many: true, help: 'A property to set.' },
+    },
+    run: async (input) => (await import('../store/experiments.ts')).updateExperiment(input),
+  }),
+  command({
+    words: 'remove experiment',
+    help: 'Removes an experiment with its versions.',
+    names: { name: 'one' },
+    run: async (input) => (await import('../store/experiments.ts')).removeExperiment(input),
+  }),
+  command({
+    words: 'diff experiment',
+    help: 'Compares an experiment with Main.',
+    names: { name: 'one' },
+    run: async (input) => (await import('../store/experiment-diff.ts')).diffExperiment(input),
+  }),
+  command({
+    words: 'list conflicts experiment',
+    help: 'Lists the files that Main and an experiment have changed in ways that exclude each other.',
+    names: { name: 'one' },
+    run: async (input) => (await import('../store/experiment-merge.ts')).listExperimentConflicts(input),
+  }),
+  command({
+    words: 'resolve experiment',
+    help: 'Chooses the side to keep of files that Main and an experiment have both changed.',
+    names: { name: 'one', paths: 'some' },
+    options: { mine: { help: 'Keep what Main has.' }, theirs: { help: 'Keep what the experiment has.' } },
+    run: async (input) => (await import('../store/experiment-merge.ts')).resolveExperiment(input),
+  }),
+  command({
+    words: 'copy experiment',
+    help: 'Brings the changes of an experiment into the files of Main.',
+    names: { name: 'one' },
+    options: {
+      merge: { help: 'Make a version of Main of them at once.' },
+      changelist: { value: 'NUMBER', help: 'Open them in a changelist on the server.' },
+      shelve: { value: 'NUMBER', help: 'Shelve them on the server.' },
+    },
+    async run(input) {
+      if (input.changelist !== undefined || input.shelve !== undefined)
+        throw new Failure('refused', 'Experiments can not be handed to the server yet.');
+      const { applyExperiment, mergeExperiment } = await import('../store/experiment-merge.ts');
+      return input.merge ? mergeExperiment(input) : applyExperiment(input);
+    },
+  }),
+];

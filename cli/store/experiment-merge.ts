@@ -1,0 +1,143 @@
+import { Failure } from '../failure.ts';
+import { inside } from '../paths.ts';
+import { findExperiment } from './experiments.ts';
+import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
+import { ObjectWriter } from './objects.ts';
+import { change, mainId, openStore, readState, type Experiment, type State, type Store } from './state.ts';
+import { editTree, TreeReader } from './tree.ts';
+import { headIn } from './timeline.ts';
+import { addVersion } from './versions.ts';
+import { carryOut, planRestore } from './working-copy.ts';
+
+interface MergeInput {
+  workdir: string;
+  name: string;
+}
+
+/** What Main and an experiment have changed since the experiment left Main, or since Main took it over last. */
+interface Comparison {
+  main: Experiment;
+  experiment: Experiment;
+  trees: { base: string; ours: string; theirs: string };
+  sorted: Sorted;
+}
+
+function compareWithMain(store: Store, state: State, name: string): Comparison {
+  const experiment = findExperiment(state, name);
+  const main = state.experiments.find(({ id }) => id === mainId)!;
+  if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
+  let first = experiment;
+  while (first.parent !== mainId) first = state.experiments.find(({ id }) => id === first.parent)!;
+  const treeOf = (hash: string): string => state.versions[hash]?.tree ?? '';
+  const trees = {
+    base: experiment.merged || treeOf(first.base),
+    ours: treeOf(headIn(state, main).hash),
+    theirs: treeOf(headIn(state, experiment).hash),
+  };
+  return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees) };
+}
+
+const pathsOf = (list: readonly (readonly [string, ...unknown[]])[]): string[] => list.map(([path]) => path);
+
+const sidesOf = ({ base, ours, theirs }: Both): Record<'baseHash' | 'mainHash' | 'expHash', string> => ({
+  baseHash: base?.hash ?? '',
+  mainHash: ours?.hash ?? '',
+  expHash: theirs?.hash ?? '',
+});
+
+/** Lists the files that need a choice between Main and the experiment, and the others that have changed. */
+export function listExperimentConflicts({ workdir, name }: MergeInput): { body: object } {
+  const store = openStore(workdir);
+  const { sorted } = compareWithMain(store, readState(store), name);
+  return {
+    body: {
+      conflicts: sorted.conflicts.map((each) => ({ path: each.path, ...sidesOf(each) })),
+      mainOnly: sorted.ours,
+      experimentOnly: pathsOf(sorted.theirs),
+      merged: pathsOf(sorted.merged),
+    },
+  };
+}
+
+/** Remembers which side to keep of some files until Main takes the experiment over. */
+export function resolveExperiment(
+  input: MergeInput & { paths: readonly string[]; mine: boolean; theirs: boolean },
+): Promise<{ body: object }> {
+  if (input.mine === input.theirs) throw new Failure('invalidArguments', 'Say which side to keep: --mine or --theirs.');
+  const store = openStore(input.workdir);
+  const keep = input.mine ? 'main' : 'experiment';
+  return change(store, (state) => {
+    const { experiment, sorted } = compareWithMain(store, state, input.name);
+    const conflicts = new Map(sorted.conflicts.map((each) => [each.path, each]));
+    const paths = input.paths.map((path) => inside(store.root, path));
+    for (const path of paths) {
+      const conflict = conflicts.get(path);
+      if (!conflict) throw new Failure('refused', `"${path}" needs no choice.`);
+      const { mainHash, expHash } = sidesOf(conflict);
+      experiment.choices = experiment.choices.filter((each) => each.path !== path);
+      experiment.choices.push({ path, keep, main: mainHash, experiment: expHash });
+    }
+    return { body: { paths, keep } };
+  });
+}
+
+/** The top folder of Main with the changes of the experiment in it. */
+async function mergedTree(store: Store, state: State, name: string): Promise<Comparison & { tree: string }> {
+  const writer = new ObjectWriter(store.folder);
+  const reader = new TreeReader(store.folder);
+  const comparison = compareWithMain(store, state, name);
+  const { sorted, experiment, trees } = comparison;
+  const taken = [...sorted.theirs];
+  const open: string[] = [];
+  for (const conflict of sorted.conflicts) {
+    const { mainHash, expHash } = sidesOf(conflict);
+    const choice = experiment.choices.find(
+      (each) => each.path === conflict.path && each.main === mainHash && each.experiment === expHash,
+    );
+    if (!choice) open.push(conflict.path);
+    else if (choice.keep === 'experiment') taken.push([conflict.path, conflict.theirs]);
+  }
+  if (open.length)
+    throw new Failure(
+      'refused',
+      `Main and "${experiment.label}" have both changed: ${open.join(', ')}. Choose a side first.`,
+    );
+  const clash = findClash(reader, trees.ours, taken);
+  if (clash !== undefined)
+    throw new Failure(
+      'refused',
+      `"${clash}" is a file on one side and a folder on the other. Rename one of them first.`,
+    );
+  for (const [path, text, item] of sorted.merged)
+    taken.push([path, { ...item, hash: writer.put(text), size: Buffer.byteLength(text), mtime: Date.now() }]);
+  const tree = editTree(reader, writer, trees.ours, taken);
+  await writer.settle();
+  return { ...comparison, tree };
+}
+
+/** Makes a new version of Main with the changes of an experiment. */
+export function mergeExperiment({ workdir, name }: MergeInput): Promise<{ body: object }> {
+  const store = openStore(workdir);
+  return change(store, async (state) => {
+    const { main, experiment, trees, tree } = await mergedTree(store, state, name);
+    const isNew = tree !== trees.ours;
+    if (isNew && state.active === mainId) await carryOut(store, await planRestore(store, state, tree, 'merge'));
+    const version = isNew ? addVersion(store, state, tree, `Applied "${experiment.label}".`, main) : undefined;
+    experiment.merged = trees.theirs;
+    experiment.choices = [];
+    return { body: { version: version?.hash ?? '' } };
+  });
+}
+
+/** Brings the changes of an experiment into the files of Main, where they wait for a version like any others. */
+export async function applyExperiment({ workdir, name }: MergeInput): Promise<string> {
+  const store = openStore(workdir);
+  const count = await change(store, async (state) => {
+    if (state.active !== mainId) throw new Failure('refused', 'Switch to Main first.');
+    const { tree } = await mergedTree(store, state, name);
+    const plan = await planRestore(store, state, tree, 'merge');
+    await carryOut(store, plan);
+    return plan.writes.length + plan.deletes.length;
+  });
+  return `Applied "${name}": ${count} files changed.\n`;
+}

@@ -1,0 +1,144 @@
+import { randomBytes } from 'node:crypto';
+import {
+  ProtoCmdCreateExperiment,
+  ProtoCmdListExperiment,
+  ProtoCmdListExperimentParent,
+  ProtoCmdListExperimentProperty,
+  ProtoCmdListExperiments,
+  type ProtoCmdRestoreVersion,
+} from '../../desktop/ui/schema/index.ts';
+import { Failure } from '../failure.ts';
+import { modeOf, restoreReply } from './restore.ts';
+import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
+import { forgetVersions, headIn, primaryName, removeVersionFiles } from './timeline.ts';
+import { headOf } from './versions.ts';
+import { carryOut, planRestore } from './working-copy.ts';
+
+export function findExperiment({ experiments }: State, name: string): Experiment {
+  const found = experiments.find((each) => each.name === name);
+  if (!found) throw new Failure('refused', `There is no experiment "${name}".`);
+  return found;
+}
+
+export function listExperiments({ workdir }: { workdir: string }): ProtoCmdListExperiments {
+  const state = readState(openStore(workdir));
+  const reply = new ProtoCmdListExperiments();
+  reply.setActiveid(state.active);
+  for (const experiment of state.experiments) {
+    const item = new ProtoCmdListExperiment();
+    item.setId(experiment.id);
+    item.setName(experiment.name);
+    item.setLabel(experiment.label);
+    item.setDescription(experiment.description);
+    item.setBase(experiment.base);
+    item.setHash(headIn(state, experiment).hash);
+    const parent = state.experiments.find(({ id }) => id === experiment.parent);
+    if (parent) {
+      const above = new ProtoCmdListExperimentParent();
+      above.setId(parent.id);
+      above.setName(parent.name);
+      above.setLabel(parent.label);
+      item.setParent(above);
+    }
+    for (const [key, value] of experiment.properties) {
+      const property = new ProtoCmdListExperimentProperty();
+      property.setKey(key);
+      property.setValue(value);
+      item.addProperties(property);
+    }
+    reply.addExperiments(item);
+  }
+  return reply;
+}
+
+/** Begins an experiment at the head and checks it out. The files stay as they are. */
+export function createExperiment(input: {
+  workdir: string;
+  name: string;
+  description: string | undefined;
+}): Promise<ProtoCmdCreateExperiment> {
+  const name = input.name.trim();
+  const store = openStore(input.workdir);
+  return change(store, (state) => {
+    if (!name) throw new Failure('refused', 'An experiment needs a name.');
+    if (state.experiments.some((each) => each.name.toLowerCase() === name.toLowerCase()))
+      throw new Failure('refused', `There is already an experiment "${name}".`);
+    const id = `experiment-${randomBytes(4).toString('hex')}`;
+    const target = primaryName({ id, name });
+    const { hash } = state.head;
+    const parent = state.experiments.find((each) => each.id === state.active)!;
+    parent.target = state.head.target;
+    state.experiments.push(
+      newExperiment({ id, name, target, description: input.description ?? '', parent: parent.id, base: hash }),
+    );
+    if (hash) state.references.push({ name: target, hash, experiment: id });
+    state.active = id;
+    state.head = { hash, target };
+    const reply = new ProtoCmdCreateExperiment();
+    reply.setId(id);
+    reply.setHead(headOf(state));
+    return reply;
+  });
+}
+
+/** Brings the files to an experiment; without a name to Main. */
+export function useExperiment(input: {
+  workdir: string;
+  name: string | undefined;
+  mode: string | undefined;
+}): Promise<ProtoCmdRestoreVersion> {
+  const store = openStore(input.workdir);
+  const mode = modeOf(input.mode);
+  return change(store, async (state) => {
+    const experiment = findExperiment(state, input.name || 'Main');
+    const head = headIn(state, experiment);
+    const plan = await planRestore(store, state, state.versions[head.hash]?.tree ?? '', mode);
+    await carryOut(store, plan);
+    state.stage = null;
+    state.experiments.find(({ id }) => id === state.active)!.target = state.head.target;
+    state.active = experiment.id;
+    state.head = head;
+    return restoreReply(plan);
+  });
+}
+
+export async function updateExperiment(input: {
+  workdir: string;
+  experiment: string;
+  name: string | undefined;
+  description: string | undefined;
+  properties: readonly string[];
+}): Promise<string> {
+  await change(openStore(input.workdir), (state) => {
+    const experiment = findExperiment(state, input.experiment);
+    if (input.name !== undefined) {
+      experiment.label = input.name.trim();
+      if (!experiment.label) throw new Failure('refused', 'An experiment needs a name.');
+    }
+    if (input.description !== undefined) experiment.description = input.description;
+    const properties = new Map(experiment.properties);
+    for (const property of input.properties) {
+      const at = property.indexOf('=');
+      if (at < 1) throw new Failure('invalidArguments', `"${property}" is no property: write KEY=VALUE.`);
+      properties.set(property.slice(0, at), property.slice(at + 1));
+    }
+    experiment.properties = [...properties];
+  });
+  return 'Changed the experiment.\n';
+}
+
+export async function removeExperiment({ workdir, name }: { workdir: string; name: string }): Promise<string> {
+  const store = openStore(workdir);
+  const gone = await change(store, (state) => {
+    const { id, label } = findExperiment(state, name);
+    if (id === mainId) throw new Failure('refused', "Main can't be removed.");
+    if (id === state.active) throw new Failure('refused', `"${label}" is checked out. Switch to another one first.`);
+    const child = state.experiments.find((each) => each.parent === id);
+    if (child) throw new Failure('refused', `"${child.label}" builds on "${label}". Remove that one first.`);
+    state.experiments = state.experiments.filter((each) => each.id !== id);
+    state.references = state.references.filter((each) => each.experiment !== id);
+    return forgetVersions(state);
+  });
+  removeVersionFiles(store, gone);
+  return `Removed "${name}".\n`;
+}

@@ -1,0 +1,82 @@
+import { isUtf8 } from 'node:buffer';
+import { readFileSync } from 'node:fs';
+import { objectPath } from './objects.ts';
+import { mergeTexts } from './text-merge.ts';
+import { differences, sameContent, type Item, type TreeReader } from './tree.ts';
+
+/** Larger texts are not looked into. */
+const largestText = 5 * 1024 * 1024;
+
+/** A path that both sides have changed, each in its own way. An absent item means that the side has deleted it. */
+export interface Both {
+  path: string;
+  base: Item | undefined;
+  ours: Item | undefined;
+  theirs: Item | undefined;
+}
+
+export interface Sorted {
+  /** Changed on one side only, or on both alike; by path. */
+  ours: string[];
+  theirs: [path: string, item: Item | undefined][];
+  /** Texts in which both sides have changed different places. */
+  merged: [path: string, text: string, item: Item][];
+  conflicts: Both[];
+}
+
+/** Sorts what two folders have changed since a common one. */
+export function sortChanges(
+  folder: string,
+  reader: TreeReader,
+  trees: { base: string; ours: string; theirs: string },
+): Sorted {
+  const sorted: Sorted = { ours: [], theirs: [], merged: [], conflicts: [] };
+  const changed = new Map([...differences(reader, trees.base, trees.ours)].map((each) => [each.path, each]));
+  for (const { path, from: base, to: theirs } of differences(reader, trees.base, trees.theirs)) {
+    const own = changed.get(path);
+    if (!own) {
+      sorted.theirs.push([path, theirs]);
+      continue;
+    }
+    changed.delete(path);
+    const both: Both = { path, base, ours: own.to, theirs };
+    if (sameContent(own.to, theirs)) {
+      sorted.ours.push(path);
+      continue;
+    }
+    const text = mergeFiles(folder, both);
+    if (text === undefined) sorted.conflicts.push(both);
+    else sorted.merged.push([path, text, own.to!]);
+  }
+  sorted.ours.push(...changed.keys());
+  return sorted;
+}
+
+function mergeFiles(folder: string, { base, ours, theirs }: Both): string | undefined {
+  const [before, mine, other] = [base, ours, theirs].map((item) => textOf(folder, item));
+  if (before === undefined || mine === undefined || other === undefined) return undefined;
+  return mergeTexts(mine, before, other);
+}
+
+/** The text of a file; nothing when it is none. */
+function textOf(folder: string, item: Item | undefined): string | undefined {
+  if (item?.type !== 'F' || item.size > largestText) return undefined;
+  const bytes = readFileSync(objectPath(folder, item.hash));
+  return isUtf8(bytes) && !bytes.includes(0) ? bytes.toString() : undefined;
+}
+
+/** The first path that one side has made a file and the other a folder; these can't stand side by side. */
+export function findClash(reader: TreeReader, tree: string, taken: Sorted['theirs']): string | undefined {
+  const gone = new Set(taken.flatMap(([path, item]) => (item ? [] : [path])));
+  for (const [path, item] of taken) {
+    if (!item) continue;
+    for (let at = path.lastIndexOf('/'); at > 0; at = path.lastIndexOf('/', at - 1)) {
+      const above = reader.find(tree, path.slice(0, at));
+      if (above && above.type !== 'D' && !gone.has(path.slice(0, at))) return path.slice(0, at);
+    }
+    const here = reader.find(tree, path);
+    if (here?.type !== 'D') continue;
+    for (const [inner] of reader.files(here.hash, path)) if (!gone.has(inner)) return path;
+  }
+  return undefined;
+}
