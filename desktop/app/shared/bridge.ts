@@ -118,6 +118,8 @@ export interface HostCalls {
   openExternal(url: string): void;
   openPath(path: string): void;
   revealPath(path: string): void;
+  /** The system's own panel with what it knows of an item. */
+  showProperties(path: string): void;
   registryValue(hive: 'HKLM' | 'HKCU', key: string): string | null;
   beep(): void;
 

@@ -13,18 +13,41 @@ function opener(target: string): [string, string[]] {
   return ['xdg-open', [target]];
 }
 
+/** Asks the desktop's file manager, if one answers on the session's bus. */
+async function askFileManager(method: 'ShowItems' | 'ShowItemProperties', path: string): Promise<void> {
+  const address = pathToFileURL(path).href.replaceAll("'", '%27');
+  const object = ['--dest=org.freedesktop.FileManager1', '--object-path=/org/freedesktop/FileManager1'];
+  const call = [`--method=org.freedesktop.FileManager1.${method}`, `['${address}']`, ''];
+  await outputOf('gdbus', ['call', '--session', ...object, ...call]);
+}
+
 /** Shows a file selected in its folder, where the desktop's file manager can do that. */
 async function reveal(path: string): Promise<void> {
   if (process.platform === 'darwin') return launch('open', ['-R', path]);
   if (process.platform === 'win32') return launch('explorer.exe', [`/select,${path}`]);
-  const address = pathToFileURL(path).href.replaceAll("'", '%27');
-  const object = ['--dest=org.freedesktop.FileManager1', '--object-path=/org/freedesktop/FileManager1'];
-  const method = ['--method=org.freedesktop.FileManager1.ShowItems', `['${address}']`, ''];
   try {
-    await outputOf('gdbus', ['call', '--session', ...object, ...method]);
+    await askFileManager('ShowItems', path);
   } catch {
-    // No file manager answers on the session's bus: its folder is the next best thing.
+    // No file manager answers: its folder is the next best thing.
     await launch(...opener(dirname(path)));
+  }
+}
+
+async function showProperties(path: string): Promise<void> {
+  if (process.platform === 'darwin') {
+    const tell = 'tell application "Finder" to open information window of (POSIX file (item 1 of argv) as alias)';
+    await outputOf('osascript', ['-e', 'on run argv', '-e', tell, '-e', 'end run', path]);
+  } else if (process.platform === 'win32') {
+    // The panel lives only as long as the process that opened it.
+    const folder = '(New-Object -ComObject Shell.Application).NameSpace((Split-Path $env:ITEM))';
+    const script = `${folder}.ParseName((Split-Path -Leaf $env:ITEM)).InvokeVerb('properties'); Start-Sleep 3600`;
+    await launch('powershell.exe', ['-NoProfile', '-WindowStyle', 'Hidden', '-Command', script], {
+      env: { ITEM: path },
+    });
+  } else {
+    await askFileManager('ShowItemProperties', path).catch((error: unknown) => {
+      throw new Error('No file manager on this system shows the properties of files.', { cause: error });
+    });
   }
 }
 
@@ -43,7 +66,9 @@ async function registryValue(hive: 'HKLM' | 'HKCU', key: string): Promise<string
 }
 
 /** Calls that hand something to another program of the system. */
-export const openCalls: Answers<'launch' | 'openExternal' | 'openPath' | 'revealPath' | 'registryValue' | 'trash'> = {
+export const openCalls: Answers<
+  'launch' | 'openExternal' | 'openPath' | 'revealPath' | 'showProperties' | 'registryValue' | 'trash'
+> = {
   launch,
   async openExternal(url) {
     const address = new URL(url);
@@ -57,6 +82,10 @@ export const openCalls: Answers<'launch' | 'openExternal' | 'openPath' | 'reveal
   async revealPath(path) {
     await stat(path);
     await reveal(resolve(path));
+  },
+  async showProperties(path) {
+    await stat(path);
+    await showProperties(resolve(path));
   },
   registryValue,
   async trash(path) {

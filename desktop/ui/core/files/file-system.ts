@@ -120,6 +120,11 @@ export function saveFile(path: string, data: string | Uint8Array): Promise<void>
   return host().call('writeFile', path, asPayload(data), 'replace');
 }
 
+/** Writes a new file; rejects with EEXIST when something of that name is there. */
+export function createFile(path: string, data: string | Uint8Array): Promise<void> {
+  return host().call('writeFile', path, asPayload(data), 'create');
+}
+
 export function saveFileSync(path: string, data: string | Uint8Array): void {
   host().callSync('writeFile', path, asPayload(data), 'replace');
 }
@@ -148,6 +153,10 @@ export function listDirNamesSync(folder: string): string[] {
   return host()
     .callSync('readDir', folder)
     .map((entry) => entry.name);
+}
+
+export function renamePath(from: string, to: string): Promise<void> {
+  return host().call('rename', from, to);
 }
 
 export function renamePathSync(from: string, to: string): void {

@@ -66,6 +66,7 @@ export class HostBridge {
     openExternal: call('openExternal'),
     openPath: call('openPath'),
     revealPath: call('revealPath'),
+    showProperties: call('showProperties'),
     beep: call('beep'),
   };
 }

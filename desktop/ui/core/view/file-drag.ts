@@ -6,3 +6,8 @@ export function isFileDrag(event: DragEvent): boolean {
   const types = event.dataTransfer?.types ?? [];
   return types[0] === 'Files' || types.includes(OWN_DRAG_TYPE);
 }
+
+/** Lets the program's windows see a drag of files at once: the system may still be taking in a large number of them. */
+export function markFileDrag(event: DragEvent): void {
+  event.dataTransfer?.setData(OWN_DRAG_TYPE, '1');
+}

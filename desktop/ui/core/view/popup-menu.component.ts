@@ -5,6 +5,9 @@ import { NgIcon } from '@ng-icons/core';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import type { MenuTemplateItem } from './menu-template.ts';
 
+/** Between a menu and the edge of the window. */
+const EDGE = 8;
+
 /** Draws menu templates over the window, one at a time. */
 @Component({
   selector: 'orvik-popup-menu',
@@ -64,6 +67,10 @@ export class PopupMenuComponent {
     this.trigger().open({ x, y });
     // Only someone who came by keyboard finds the first entry marked.
     const list = this.lists()[0]!.nativeElement;
+    // A long menu fits neither below nor above the pointer: it stands beside it.
+    const { height } = list.getBoundingClientRect();
+    const lowest = innerHeight - height - EDGE;
+    if (y > lowest && y < height + EDGE) this.trigger().open({ x, y: Math.max(EDGE, lowest) });
     this.focus.focusVia(list, this.modality.mostRecentModality === 'keyboard' ? 'keyboard' : 'mouse');
     this.ignoreReleasedButton();
   }

@@ -1,15 +1,14 @@
 import { computed, Directive, inject, input } from '@angular/core';
-import { toHexString } from '../../core/index.ts';
 import { PreviewService } from '../../compare/index.ts';
 import type { BrowserItem } from './browser-item.ts';
 import { ItemCommands } from './item-commands.ts';
+import { ItemContextMenu } from './item-context-menu.ts';
+import { ItemDrag } from './item-drag.ts';
+import { ItemDrop } from './item-drop.ts';
+import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { ItemFacts } from './item-facts.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemStatus } from './item-status.ts';
-
-/** The id of an item's element. It is made of the path, so that it stays with the item. */
-const getUniqueItemId = (abspath: string): string => toHexString(abspath);
-export const elementIdOf = (abspath: string): string => `id-orvik-changeview-item-${getUniqueItemId(abspath)}`;
 
 /** Makes an element behave as an item of the file browser, and looks up what its template draws. */
 @Directive({
@@ -19,15 +18,26 @@ export const elementIdOf = (abspath: string): string => `id-orvik-changeview-ite
     '[id]': 'elementId()',
     '[attr.itemid]': 'itemId()',
     '[attr.aria-selected]': 'isSelected()',
-    '(mousedown)': 'selection.onItemMouseDown($event, browserItem())',
+    draggable: 'true',
+    '[class.animate-drag-hover-charge]': 'isOpening()',
+    '(mousedown)': 'press($event)',
     '(mouseup)': 'selection.onItemMouseUp($event, browserItem())',
     '(dblclick)': 'commands.open(browserItem())',
+    '(contextmenu)': 'menu.showContextMenuForFileOrDir($event, browserItem())',
+    '(dragstart)': 'drag.dragstart($event, browserItem())',
+    '(dragover)': 'drag.dragoverItem($event, browserItem())',
+    '(dragleave)': 'drag.dragleaveItem($event)',
+    '(dragend)': 'drag.dragend($event)',
+    '(drop)': 'itemDrop.dropOnItem($event, browserItem())',
   },
 })
 export class BrowserItemDirective {
   readonly browserItem = input.required<BrowserItem>();
   protected readonly selection = inject(ItemSelection);
   protected readonly commands = inject(ItemCommands);
+  protected readonly menu = inject(ItemContextMenu);
+  protected readonly drag = inject(ItemDrag);
+  protected readonly itemDrop = inject(ItemDrop);
   private readonly facts = inject(ItemFacts);
   private readonly status = inject(ItemStatus);
   private readonly previewService = inject(PreviewService);
@@ -35,6 +45,7 @@ export class BrowserItemDirective {
   protected readonly itemId = computed(() => getUniqueItemId(this.browserItem().stats.abspath));
   protected readonly elementId = computed(() => elementIdOf(this.browserItem().stats.abspath));
 
+  protected readonly isOpening = computed(() => this.drag.hoverItemPath() === this.browserItem().stats.abspath);
   readonly isSelected = computed(() => this.selection.isSelected(this.browserItem()));
   readonly sysStats = computed(() => this.facts.sysStatsOf(this.browserItem().stats.abspath));
   readonly badge = computed(() => this.status.badgeOf(this.browserItem().stats.relpath));
@@ -46,4 +57,9 @@ export class BrowserItemDirective {
     const { isDir, abspath, basename } = this.browserItem().stats;
     return this.previewService.getDefaultThumbnailUrl(isDir, abspath, basename, this.sysStats().mtime);
   });
+
+  protected press(event: MouseEvent): void {
+    this.selection.onItemMouseDown(event, this.browserItem());
+    if (event.button === 0) this.drag.prepare(this.browserItem());
+  }
 }

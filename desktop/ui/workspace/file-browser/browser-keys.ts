@@ -1,9 +1,12 @@
 import { ElementRef, inject, Injectable } from '@angular/core';
 import { CommandBus, CommandId, DiskNavigationService, host, isTypingInField } from '../../core/index.ts';
-import { type BrowserItem, FileviewType } from './browser-item.ts';
+import { type BrowserItem, FileviewType, isParentEntry } from './browser-item.ts';
 import { BrowserList } from './browser-list.ts';
+import { BrowserLocation } from './browser-location.ts';
+import { ItemClipboard } from './item-clipboard.ts';
 import { ItemCommands } from './item-commands.ts';
 import { ItemLayout } from './item-layout.ts';
+import { ItemRename } from './item-rename.ts';
 import { hasPlatformModifier, ItemSelection } from './item-selection.ts';
 import { ViewOptions } from './view-options.ts';
 
@@ -20,6 +23,10 @@ interface KeyBinding {
 const controlKeys = /^(?:Enter|NumpadEnter|Space|Home|End|Arrow\w+)$/;
 const controls = 'button, input, audio';
 
+/** Option on a Mac, Shift elsewhere: turns a key to its neighbour. */
+const hasSecondModifier = (event: KeyboardEvent): boolean =>
+  host().boot.platform === 'darwin' ? event.altKey : event.shiftKey;
+
 /** Everything that the file browser does by keyboard. */
 @Injectable()
 export class BrowserKeys {
@@ -31,6 +38,9 @@ export class BrowserKeys {
   private readonly layout = inject(ItemLayout);
   private readonly selection = inject(ItemSelection);
   private readonly commands = inject(ItemCommands);
+  private readonly clipboard = inject(ItemClipboard);
+  private readonly itemRename = inject(ItemRename);
+  private readonly location = inject(BrowserLocation);
 
   private readonly bindings: readonly KeyBinding[] = [
     { codes: ['Digit1'], when: hasPlatformModifier, run: () => this.options.fileViewType.set(FileviewType.GRID_VIEW) },
@@ -38,8 +48,39 @@ export class BrowserKeys {
     { codes: ['Home'], run: () => this.select(0) },
     { codes: ['End'], run: () => this.select(this.list.items().length - 1) },
     { codes: ['F5'], run: () => this.diskNavigation.refresh() },
+    { codes: ['F2'], run: () => this.rename() },
     { codes: ['KeyA'], when: hasPlatformModifier, run: () => this.selection.selectAllItems() },
+    { codes: ['KeyD'], when: hasPlatformModifier, run: () => this.withTargets((paths) => this.duplicate(paths)) },
+    {
+      codes: ['KeyC'],
+      when: (event) => hasPlatformModifier(event) && hasSecondModifier(event),
+      run: () => this.withTargets((paths) => this.clipboard.copyPathsToClipboard(paths)),
+    },
+    {
+      codes: ['KeyC'],
+      when: hasPlatformModifier,
+      run: () => this.withTargets((paths) => this.clipboard.copyItemToClipboard(paths)),
+    },
+    {
+      codes: ['KeyI'],
+      when: (event) => hasPlatformModifier(event) && !hasSecondModifier(event),
+      run: () => this.showProperties(),
+    },
+    {
+      codes: ['KeyV'],
+      on: 'mac',
+      when: (event) => event.metaKey && event.altKey,
+      run: () => this.clipboard.pasteItemFromClipboard(this.location.activeNav().absPath, true),
+    },
+    {
+      codes: ['KeyV'],
+      when: hasPlatformModifier,
+      run: () => this.clipboard.pasteItemFromClipboard(this.location.activeNav().absPath),
+    },
+    { codes: ['Backspace'], on: 'mac', when: (event) => event.metaKey, run: () => this.trash() },
+    { codes: ['Delete'], on: 'others', run: () => this.trash() },
     { codes: ['KeyO'], on: 'mac', when: (event) => event.metaKey, run: () => this.open() },
+    { codes: ['Enter', 'NumpadEnter'], on: 'mac', run: () => this.rename() },
     { codes: ['Enter', 'NumpadEnter'], on: 'others', run: () => this.open() },
     { codes: ['ArrowLeft'], on: 'others', when: (event) => event.altKey, run: () => this.go(CommandId.NavigationBack) },
     {
@@ -73,6 +114,35 @@ export class BrowserKeys {
     const item = this.selection.getSelectedItem();
     if (item) act(item);
     return item !== undefined;
+  }
+
+  private withTargets(act: (paths: string[]) => unknown): boolean {
+    const paths = this.selection.keyTargets();
+    if (paths.length) act(paths);
+    return paths.length > 0;
+  }
+
+  private rename(): boolean {
+    const item = this.selection.getSelectedItem();
+    if (!item || isParentEntry(item)) return false;
+    void this.itemRename.renameItem(item);
+    return true;
+  }
+
+  private async duplicate(paths: string[]): Promise<void> {
+    await this.clipboard.copyItemToClipboard(paths);
+    await this.clipboard.pasteItemFromClipboard(this.location.activeNav().absPath);
+  }
+
+  private trash(): boolean {
+    return this.withTargets((paths) => this.commands.moveItemToTrash(paths));
+  }
+
+  private showProperties(): boolean {
+    const item = this.selection.getSelectedItem();
+    if (!item || isParentEntry(item)) return false;
+    void this.commands.openFileInfoForPath(item.stats.abspath);
+    return true;
   }
 
   private open(): boolean {

@@ -20,6 +20,7 @@ export class ChangeViewGridComponent {
   protected readonly gridItemHeight = inject(ViewOptions).gridItemHeight;
   protected readonly PreviewType = PreviewType;
   protected readonly toFileUrl = toFileUrl;
+  protected readonly rowNumber = (row: number): number => row;
   protected readonly scrub = scrub;
   protected readonly play = play;
   protected readonly pause = pause;

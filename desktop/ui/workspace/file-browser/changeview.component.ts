@@ -5,20 +5,19 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { AppBusyState, AppState } from '../../core/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { elementIdOf } from './browser-item.directive.ts';
+import { elementIdOf } from './item-ids.ts';
 import { BrowserKeys } from './browser-keys.ts';
 import { BrowserList } from './browser-list.ts';
-import { BrowserLocation } from './browser-location.ts';
 import { ChangeViewGridComponent } from './changeview-grid.component.ts';
 import { ChangeViewListComponent } from './changeview-list.component.ts';
 import { ChangeViewToolbarComponent } from './changeview-toolbar.component.ts';
 import { DirectoryListing } from './directory-listing.ts';
-import { ItemCommands } from './item-commands.ts';
-import { ItemFacts } from './item-facts.ts';
+import { fileBrowserParts } from './file-browser-parts.ts';
+import { ItemContextMenu } from './item-context-menu.ts';
+import { ItemDrag } from './item-drag.ts';
+import { ItemDrop } from './item-drop.ts';
 import { ItemLayout } from './item-layout.ts';
 import { ItemSelection } from './item-selection.ts';
-import { ItemStatus } from './item-status.ts';
-import { ViewOptions } from './view-options.ts';
 
 /** The file browser: the folder in which the window stands. */
 @Component({
@@ -31,19 +30,14 @@ import { ViewOptions } from './view-options.ts';
     NgIcon,
   ],
   viewProviders: [provideIcons({ phosphorCircleNotch })],
-  providers: [
-    BrowserLocation,
-    ViewOptions,
-    ItemStatus,
-    BrowserList,
-    ItemLayout,
-    ItemFacts,
-    ItemSelection,
-    DirectoryListing,
-    ItemCommands,
-    BrowserKeys,
-  ],
-  host: { tabindex: '-1', '(keydown)': 'keys.onKeyDown($event)' },
+  providers: fileBrowserParts,
+  host: {
+    tabindex: '-1',
+    '(keydown)': 'keys.onKeyDown($event)',
+    '(dragover)': 'drag.dragoverSection($event)',
+    '(dragleave)': 'drag.dragleaveSection($event)',
+    '(drop)': 'itemDrop.dropOnSection($event)',
+  },
   templateUrl: './changeview.component.html',
   styleUrl: './changeview.component.css',
 })
@@ -54,6 +48,9 @@ export class ChangeViewComponent {
   protected readonly list = inject(BrowserList);
   protected readonly layout = inject(ItemLayout);
   protected readonly selection = inject(ItemSelection);
+  protected readonly menu = inject(ItemContextMenu);
+  protected readonly drag = inject(ItemDrag);
+  protected readonly itemDrop = inject(ItemDrop);
   private readonly appState = toSignal(AppState.getAppStateSubject(), { requireSync: true });
   protected readonly busy = computed(() => this.appState() !== AppBusyState.NOTHING);
   protected readonly loading = computed(() => this.appState() === AppBusyState.LOADING);
@@ -73,7 +70,8 @@ export class ChangeViewComponent {
     const observer = new ResizeObserver(() => this.layout.hostRefWidth.set(this.element.offsetWidth));
     observer.observe(this.element);
     // Before any item hears of the press, so that the panel is active when it is selected.
-    const press = (): void => {
+    const press = ({ target }: MouseEvent): void => {
+      if (target instanceof HTMLInputElement) return;
       this.element.focus({ preventScroll: true });
       this.activeFilePanelStateService.activate(FilePanel.Changeview);
     };

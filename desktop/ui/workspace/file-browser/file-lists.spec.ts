@@ -29,7 +29,7 @@ it.each([
   ['changed', WdModifiedHash, 'modified', true],
   ['deleted', WdDeleted, 'deleted', true],
   ['tracked', Untouched, '', true],
-  ['ignored', WdIgnored, 'ignored', true],
+  ['ignored', WdIgnored, 'ignored', false],
   ['ignored and not tracked', WdIgnored | WdExcluded, 'ignored', false],
   ['not tracked', WdAdded | WdExcluded, '', false],
 ])('marks what is %s', (_, status, mark, isIncluded) => {

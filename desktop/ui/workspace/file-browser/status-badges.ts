@@ -1,4 +1,5 @@
 import {
+  isStatusChanged,
   isStatusDeleted,
   isStatusExcluded,
   isStatusIgnored,
@@ -20,10 +21,14 @@ const kinds: readonly [test: (entry: ProtoStatusItem) => boolean, icon: string, 
 /** What nobody tracks shows no status, unless it is ignored. */
 export const isStatusShown = (entry: ProtoStatusItem): boolean => !isStatusExcluded(entry) || isStatusIgnored(entry);
 
+/** Ignored files count as tracked only when a version has them. */
+const isTracked = (entry: ProtoStatusItem): boolean =>
+  !isStatusExcluded(entry) && (!isStatusIgnored(entry) || isStatusChanged(entry));
+
 /** The badge of a status entry. Tracked items are marked only while the workspace as a whole isn't tracked. */
 export function badgeOf(entry: ProtoStatusItem | undefined, allIncluded: boolean): ItemBadge {
   if (!entry || !isStatusShown(entry)) return emptyBadge;
-  const isIncluded = !isStatusExcluded(entry) && !allIncluded;
+  const isIncluded = isTracked(entry) && !allIncluded;
   const [, icon = '', iconClass = '', tooltip = ''] = kinds.find(([test]) => test(entry)) ?? [];
   return { ...emptyBadge, icon, iconClass, tooltip, isIncluded };
 }

@@ -1,0 +1,132 @@
+import { ElementRef, inject, Injectable } from '@angular/core';
+import {
+  basename,
+  host,
+  HostBridge,
+  type MenuTemplateItem,
+  pathExists,
+  PopupMenuService,
+  PreviewType,
+  SystemService,
+} from '../../core/index.ts';
+import { CreateWorkspaceFlow } from '../../shell/index.ts';
+import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
+import { elementIdOf } from './item-ids.ts';
+import { BrowserLocation } from './browser-location.ts';
+import type { BrowserItem } from './browser-item.ts';
+import { ItemClipboard } from './item-clipboard.ts';
+import { ItemCommands } from './item-commands.ts';
+import type { ItemMenuContext } from './item-menu-entries.ts';
+import { emptySpaceMenu, itemMenu } from './item-menus.ts';
+import { ItemRename } from './item-rename.ts';
+import { ItemSelection } from './item-selection.ts';
+import { ItemStatus } from './item-status.ts';
+import { NewItem } from './new-item.ts';
+
+const PATIENCE_MS = 200;
+
+/** Opens the menus of the file browser. */
+@Injectable()
+export class ItemContextMenu {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly popupMenuService = inject(PopupMenuService);
+  private readonly systemService = inject(SystemService);
+  private readonly bridge = inject(HostBridge);
+  private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
+  private readonly createWsUIFlow = inject(CreateWorkspaceFlow, { optional: true });
+  private readonly location = inject(BrowserLocation);
+  private readonly status = inject(ItemStatus);
+  private readonly selection = inject(ItemSelection);
+  private readonly commands = inject(ItemCommands);
+  private readonly clipboard = inject(ItemClipboard);
+  private readonly itemRename = inject(ItemRename);
+  private readonly newItem = inject(NewItem);
+
+  showContextMenuForFileOrDir(event: MouseEvent, item: BrowserItem): void {
+    this.selection.selectForMenu(item);
+    const targets = this.selection.selectedItems();
+    void this.open(event, itemMenu, item, targets.length ? targets : [item]);
+  }
+
+  /** The folder's own menu. From the keyboard it is the menu of what is selected. */
+  async showContextMenuForEmptySpace(event: MouseEvent): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    const selected = this.selection.getSelectedItem();
+    if (selected) {
+      const { left, bottom } = this.boxOf(selected);
+      const at = new MouseEvent('contextmenu', { clientX: left, clientY: bottom });
+      return this.showContextMenuForFileOrDir(at, selected);
+    }
+    const { absPath, workspaceRelPath } = this.location.activeNav();
+    const name = basename(absPath) || absPath;
+    const folder: BrowserItem = {
+      displayName: name,
+      previewType: PreviewType.IMAGE,
+      renderClass: '',
+      stats: {
+        isDir: true,
+        isPackage: false,
+        basename: name,
+        ext: '',
+        abspath: absPath,
+        relpath: workspaceRelPath,
+        objectpath: absPath,
+      },
+      hasDiskData: await pathExists(absPath),
+    };
+    return this.open(event, emptySpaceMenu, folder, [folder]);
+  }
+
+  private async open(
+    event: MouseEvent,
+    build: (context: ItemMenuContext) => MenuTemplateItem[],
+    item: BrowserItem,
+    targets: readonly BrowserItem[],
+  ): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    const { absPath: folder, isInWorkspace, workspacePath } = this.location.activeNav();
+    const isIgnored = ({ stats }: BrowserItem) => isInWorkspace && this.status.isIgnoredInView(stats.relpath);
+    const [tracked, editor, canPaste] = await Promise.all([
+      isInWorkspace ? this.trackedPaths(targets) : undefined,
+      this.systemService.getVsCodePath(),
+      this.clipboard.canPaste(),
+    ]);
+    const template = build({
+      item,
+      targets,
+      keyTargets: this.selection.keyTargets(),
+      folder,
+      isInWorkspace,
+      isIgnored,
+      isTracked: ({ stats }) => tracked?.has(stats.relpath),
+      hasCodeEditor: editor !== null,
+      canPaste,
+      onMac: host().boot.platform === 'darwin',
+      commands: this.commands,
+      clipboard: this.clipboard,
+      copyText: (lines) => void this.bridge.clipboard.writeText(lines.join('\n')),
+      createWorkspace: this.createWsUIFlow ? (path) => this.createWsUIFlow!.createWorkspaceAction(path) : undefined,
+      createItem: (path, isDir) => void this.newItem.createNewItemAndPromptRename(path, isDir),
+      rename: (renamed) => void this.itemRename.renameItem(renamed),
+      reviewStorage: () => void this.xqStorageUIFlowService.openReviewStorageUIFlow(workspacePath),
+    });
+    if (folder === this.location.activeNav().absPath) this.popupMenuService.open(template, event);
+  }
+
+  /** One question for all: a selection can be large. A menu that keeps people waiting is worse than one that knows less. */
+  private async trackedPaths(items: readonly BrowserItem[]): Promise<ReadonlySet<string> | undefined> {
+    const paths = items.map(({ stats }) => stats.relpath);
+    const question = this.ovkWorkspaceService.areIncluded(this.location.activeNav().workspacePath, paths);
+    const patience = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE_MS));
+    const answer = await Promise.race([question, patience]).catch(() => undefined);
+    const tracked = answer?.getTrackedList().filter((path) => path.getPathspec() !== '');
+    return tracked && new Set(tracked.map((path) => path.getPath()));
+  }
+
+  private boxOf({ stats }: BrowserItem): DOMRect {
+    return (document.getElementById(elementIdOf(stats.abspath)) ?? this.element).getBoundingClientRect();
+  }
+}

@@ -1,0 +1,44 @@
+import { CommandId, type MenuTemplateItem, toNativePath } from '../../core/index.ts';
+import type { ItemMenuContext } from './item-menu-entries.ts';
+
+/** The extensions of files, each once. */
+function extensionsOf({ targets }: ItemMenuContext): string[] {
+  return [...new Set(targets.filter(({ stats }) => !stats.isDir && stats.ext).map(({ stats }) => stats.ext))];
+}
+
+export function ignoreSubmenu(context: ItemMenuContext): MenuTemplateItem[] {
+  const { item, targets, commands, isIgnored } = context;
+  const extensions = extensionsOf(context);
+  const enabled = !isIgnored(item);
+  return [
+    {
+      label: `Ignore ${targets.length > 1 ? `${targets.length} items` : item.displayName}`,
+      enabled,
+      click: () =>
+        commands.inWorkspace(CommandId.WorkspaceIgnorePaths, { paths: targets.map(({ stats }) => stats.relpath) }),
+    },
+    {
+      label:
+        extensions.length > 1
+          ? `Ignore all items with these ${extensions.length} extensions`
+          : `Ignore all items with extension .${extensions[0] ?? item.stats.ext}`,
+      enabled: enabled && extensions.length > 0,
+      click: () => commands.inWorkspace(CommandId.WorkspaceIgnoreExtensions, { extensions }),
+    },
+  ];
+}
+
+export function copyAsSubmenu({ targets, copyText }: ItemMenuContext): MenuTemplateItem[] {
+  const count = targets.length > 1 ? `${targets.length} ` : '';
+  const plural = count && 's';
+  return [
+    {
+      label: `${count}Path${plural} to Clipboard`,
+      click: () => copyText(targets.map(({ stats }) => toNativePath(stats.abspath))),
+    },
+    {
+      label: `${count}Name${plural} to Clipboard`,
+      click: () => copyText(targets.map(({ stats }) => stats.basename)),
+    },
+  ];
+}
