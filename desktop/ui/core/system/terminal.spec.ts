@@ -107,9 +107,10 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
   it('says why a terminal did not open, and leaves one that runs alone', async () => {
     install('echo "cannot open display" >&2; exit 3');
     await expect(openTerminalAt(folder)).rejects.toThrow(/^cannot open display$/);
-    install('sleep 1.3; echo done > "$0.seen"');
+    const terminal = `${node.boot.home}/x-terminal-emulator`;
+    install('until [ -e "$0.close" ]; do sleep 0.05; done; echo done > "$0.closed"');
     await openTerminalAt(folder);
-    expect(existsSync(`${node.boot.home}/x-terminal-emulator.seen`)).toBe(false);
-    await vi.waitFor(() => expect(existsSync(`${node.boot.home}/x-terminal-emulator.seen`)).toBe(true), 2000);
+    writeFileSync(`${terminal}.close`, '');
+    await vi.waitFor(() => expect(existsSync(`${terminal}.closed`)).toBe(true), 5000);
   });
 });
