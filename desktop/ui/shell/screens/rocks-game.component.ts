@@ -13,6 +13,7 @@ const turn = 0.2;
   viewProviders: [provideIcons({ tablerNavigation })],
   host: { '(window:keydown)': 'steer($event.key)' },
   template: `
+    <h1 class="unseen">Play Rocks</h1>
     <canvas
       id="gameCanvas"
       role="img"
