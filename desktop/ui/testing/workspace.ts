@@ -1,0 +1,43 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { cmdCreateWorkspace, setExecutablePath } from '../backend/index.ts';
+import { plugInBackEnd } from '../core/index.ts';
+
+/** A workspace on the disk, kept by the program's own back end. */
+export class TestWorkspace {
+  readonly path: string;
+
+  constructor(path: string) {
+    this.path = path;
+  }
+
+  write(files: Record<string, string>): void {
+    for (const [name, text] of Object.entries(files)) {
+      const path = join(this.path, name);
+      mkdirSync(dirname(path), { recursive: true });
+      writeFileSync(path, text);
+    }
+  }
+
+  /** What every file holds, without the store's own. */
+  read(): Record<string, string> {
+    const entries = readdirSync(this.path, { recursive: true, withFileTypes: true });
+    return Object.fromEntries(
+      entries
+        .filter((entry) => entry.isFile())
+        .map((entry) => join(entry.parentPath, entry.name).slice(this.path.length + 1))
+        .filter((name) => !name.startsWith('.orvik'))
+        .sort()
+        .map((name) => [name, readFileSync(join(this.path, name), 'utf8')]),
+    );
+  }
+}
+
+/** Makes a new workspace in a page's home folder. */
+export async function makeWorkspace(path: string): Promise<TestWorkspace> {
+  plugInBackEnd();
+  setExecutablePath(resolve('cli/orvik'));
+  mkdirSync(path, { recursive: true });
+  await cmdCreateWorkspace({ repoPath: path });
+  return new TestWorkspace(path);
+}
