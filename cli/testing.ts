@@ -114,9 +114,15 @@ export function decode(out: Buffer): Answer {
 /** A workspace of its own for one test, with everything tracked. */
 export class Workspace {
   readonly root = mkdtempSync(join(tmpdir(), 'orvik-'));
+  private readonly orvik: Orvik;
 
-  static async make(): Promise<Workspace> {
-    const workspace = new Workspace();
+  private constructor(by: Orvik) {
+    this.orvik = by;
+  }
+
+  /** Its commands run in this process, unless `by` says otherwise. */
+  static async make(by: Orvik = orvikHere({})): Promise<Workspace> {
+    const workspace = new Workspace(by);
     await workspace.run('create', 'workspace', workspace.root);
     await workspace.run('track', '--', '.');
     return workspace;
@@ -124,7 +130,7 @@ export class Workspace {
 
   /** Runs a command that must succeed; returns the record that it answers. */
   async run(...args: string[]): Promise<any> {
-    const { body, failure } = await orvik(this.root, ...args);
+    const { body, failure } = await this.orvik(this.root, ...args);
     if (failure) throw new Error(`${args.join(' ')}: ${failure}`);
     return body;
   }
@@ -135,7 +141,7 @@ export class Workspace {
   }
 
   async failure(...args: string[]): Promise<string> {
-    return (await orvik(this.root, ...args)).failure;
+    return (await this.orvik(this.root, ...args)).failure;
   }
 
   write(files: Record<string, string | Buffer>): void {

@@ -1,0 +1,120 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { decode, executable, orvik, Workspace } from '../testing.ts';
+import { hashFile, objectPath } from './objects.ts';
+import { openStore, readState } from './state.ts';
+import { TreeReader } from './tree.ts';
+
+const killingTime = 12_000;
+
+const pick = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
+
+/** How long a run takes here, about. */
+let usual = 0;
+
+/** Runs a command and kills it some time later; returns its answer when it was faster. */
+async function runAndKill(workspace: Workspace, args: readonly string[]): Promise<any> {
+  const start = performance.now();
+  const child = spawn(executable, [...args, '--workdir', workspace.root, '--format=proto'], { stdio: 'pipe' });
+  const out: Buffer[] = [];
+  child.stdout.on('data', (data: Buffer) => out.push(data));
+  const ended = once(child, 'close');
+  await Promise.race([ended, sleep(usual ? Math.random() * usual * 2 : killingTime)]);
+  usual ||= performance.now() - start;
+  child.kill('SIGKILL');
+  await ended;
+  const all = Buffer.concat(out);
+  const isWhole = all.length > 8 && all.length >= 8 + all.readUInt32LE(0);
+  const answer = isWhole && decode(all);
+  return answer && !answer.failure ? answer.body : undefined;
+}
+
+/** Compares the contents that a version has in the store with the files that it was made of. */
+function checkVersion(workspace: Workspace, hash: string, files: Record<string, string>): void {
+  const store = openStore(workspace.root);
+  const version = readState(store).versions[hash];
+  assert.ok(version, `version ${hash} is lost`);
+  const found: [string, string][] = [];
+  for (const [path, item] of new TreeReader(store.folder).files(version.tree)) {
+    const content = objectPath(store.folder, item.hash);
+    assert.equal(hashFile(content), item.hash, `the content of ${path} is damaged`);
+    found.push([path, readFileSync(content, 'utf8')]);
+  }
+  assert.deepEqual(Object.fromEntries(found), files);
+}
+
+test('no version is lost when runs are killed at any moment', { timeout: killingTime * 10 }, async (context) => {
+  using workspace = await Workspace.make();
+  /** What was reported as made and not asked to be removed. */
+  const versions = new Map<string, Record<string, string>>();
+  let kills = 0;
+  const change = (): void => {
+    for (let i = 0; i < 5; i++) {
+      const path = pick(['a', 'b/c', 'b/d', 'e/f/g', 'h']) + pick([1, 2, 3, 4]);
+      workspace.write({ [path]: String(Math.random()).repeat(pick([1, 1, 1, 100, 100, 250_000])) });
+    }
+  };
+  const steps: Record<string, () => Promise<void>> = {
+    async save() {
+      change();
+      await runAndKill(workspace, ['stage', '.']);
+      await workspace.run('stage', '--', '.');
+      const files = workspace.files();
+      const made = await runAndKill(workspace, ['create', 'version', '--description', 'x', '--allow-empty-stage']);
+      if (made) versions.set(made.version.hash, files);
+    },
+    async restore() {
+      if (versions.size) await runAndKill(workspace, ['restore', 'version', pick([...versions.keys()]), '--mode=hard']);
+    },
+    async remove() {
+      if (versions.size < 5) return;
+      const hash = pick([...versions.keys()]);
+      versions.delete(hash);
+      await runAndKill(workspace, ['remove', 'version', hash]);
+    },
+    async squash() {
+      if (versions.size < 8) return;
+      const hash = pick([...versions.keys()]);
+      for (const each of versions.keys()) if (each !== hash) versions.delete(each);
+      await runAndKill(workspace, ['squash', hash, '--mode', 'hard']);
+    },
+    async prune() {
+      await runAndKill(workspace, ['prune', 'unreferenced', '--mode', 'force']);
+    },
+  };
+  for (const end = Date.now() + killingTime; Date.now() < end; kills++) {
+    const step = pick(['save', 'save', 'save', 'save', 'restore', 'restore', 'remove', 'prune', 'squash']);
+    await steps[step]!();
+    for (const [hash, files] of versions) checkVersion(workspace, hash, files);
+  }
+  for (const [hash, files] of versions) {
+    await workspace.run('restore', 'version', hash, '--mode=hard');
+    assert.deepEqual(workspace.files(), files);
+  }
+  context.diagnostic(`${kills} killed or nearly so, ${versions.size} versions whole at the end`);
+});
+
+test('eight processes at once lose nothing', async () => {
+  using workspace = await Workspace.make(orvik);
+  const made = await Promise.all(
+    Array.from({ length: 8 }, async (_, i) => {
+      const hashes: string[] = [];
+      for (const text of ['1', '2']) {
+        workspace.write({ [`file ${i}`]: text });
+        await workspace.run('stage', '--', `file ${i}`);
+        const args = ['--description', `${i}`, '--allow-empty-stage'];
+        hashes.push((await workspace.run('create', 'version', ...args)).version.hash);
+        if (i % 4 === 0) await workspace.run('prune', 'unreferenced');
+      }
+      return hashes;
+    }),
+  );
+  const { versionsList } = await workspace.run('list', 'versions');
+  assert.deepEqual(versionsList.map(({ hash }: any) => hash).sort(), made.flat().sort());
+  versionsList.forEach(({ parent }: any, i: number) => assert.equal(parent, versionsList[i + 1]?.hash ?? ''));
+  checkVersion(workspace, versionsList[0].hash, workspace.files());
+});
