@@ -21,6 +21,7 @@ export { nameOf } from './name-of.ts';
 export * from './run-command.ts';
 export { setRunListener, type RunEvent } from './run-events.ts';
 export { NoResponseError, runStreaming, type StreamLine } from './run-streaming.ts';
+export * from './slices.ts';
 export * from './status.ts';
 export {
   makeVersionItemModel,

@@ -7,6 +7,8 @@ export {
   type ItemStats,
   type ItemSysStats,
 } from './file-browser/browser-item.ts';
+export * as film from './file-browser/film.ts';
+export * from './file-browser/item-mark.component.ts';
 export { type DirChangeEvent, FileWatcherService } from './file-watcher.service.ts';
 export * from './load-project-view.ts';
 export * from './multi-selection.ts';

@@ -9,6 +9,7 @@ import { sep } from '../files/paths.ts';
 import { revealInFileManager } from '../system/file-manager.ts';
 import { openTerminalAt } from '../system/terminal.ts';
 import type { TerminalContext } from '../system/terminal-banner.ts';
+import { consume } from './consume.ts';
 import { isFileDrag } from './file-drag.ts';
 import { showErrorSnackbar } from './snackbars.ts';
 
@@ -156,10 +157,4 @@ export class BreadcrumbsComponent {
     clearTimeout(this.dragHoverTimer);
     this.dragHoverPath.set('');
   }
-}
-
-/** Keeps the event from the bar's host, which takes a click on the empty space as a request of its own. */
-function consume(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
 }

@@ -1,3 +1,4 @@
+import { InputModalityDetector } from '@angular/cdk/a11y';
 import { ApplicationRef, createComponent, EnvironmentInjector, inject, Injectable } from '@angular/core';
 import { cleanMenuTemplate, type MenuTemplateItem } from './menu-template.ts';
 import { PopupMenuComponent } from './popup-menu.component.ts';
@@ -7,16 +8,29 @@ import { PopupMenuComponent } from './popup-menu.component.ts';
 export class PopupMenuService {
   private readonly app = inject(ApplicationRef);
   private readonly injector = inject(EnvironmentInjector);
+  private readonly modality = inject(InputModalityDetector);
   private component: PopupMenuComponent | undefined;
+  private pointer = { clientX: 0, clientY: 0 };
 
-  /** Opens a menu at the pointer, in place of an open one. An empty template opens nothing. */
-  open(template: MenuTemplateItem[], at: { clientX: number; clientY: number }): void {
+  constructor() {
+    document.addEventListener('mousedown', (event) => (this.pointer = event), true);
+  }
+
+  /** Opens a menu, in place of an open one. An empty template opens nothing. */
+  open(template: MenuTemplateItem[], at: { clientX: number; clientY: number } = this.placeOfUser()): void {
     const items = cleanMenuTemplate(template);
     if (items.length) this.menu().open(items, at.clientX, at.clientY);
   }
 
   close(): void {
     this.component?.close();
+  }
+
+  /** Where the pointer was pressed, or below what has the focus for whoever came by keyboard. */
+  private placeOfUser(): { clientX: number; clientY: number } {
+    if (this.modality.mostRecentModality !== 'keyboard') return this.pointer;
+    const { left, bottom } = document.activeElement!.getBoundingClientRect();
+    return { clientX: left, clientY: bottom };
   }
 
   private menu(): PopupMenuComponent {

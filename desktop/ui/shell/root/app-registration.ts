@@ -7,13 +7,14 @@ import {
   LocalStoreSource,
   ServersStateContributor,
   StatusStateContributor,
+  VersionViewSelection,
   WorkspaceStateContributor,
   XQFilesStateContributor,
   provideCommandContributor,
   provideStateContributor,
 } from '../../core/index.ts';
 import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
-import { OvkWorkspaceService, OvkWorkspaceUIFlowService, provideLoadOnEntry } from '../../versions/index.ts';
+import { OvkWorkspaceService, OvkWorkspaceUIFlowService, VersionViewStateService } from '../../versions/index.ts';
 
 /**
  * Every service that brings commands or shows state, in the order in which calling programs list them.
@@ -37,5 +38,5 @@ export const appRegistration: (Provider | EnvironmentProviders)[] = [
   provideStateContributor(ServersStateContributor),
 
   { provide: LocalStoreSource, useExisting: OvkWorkspaceService },
-  provideLoadOnEntry(),
+  { provide: VersionViewSelection, useExisting: VersionViewStateService },
 ];

@@ -38,6 +38,7 @@ import {
   type ProtoRepository,
   type ProtoStatusItem,
 } from '../../schema/index.ts';
+import { RunningWorkspaces } from './running-workspaces.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
 import { type CreatedVersion, type RestoredVersion, StoreEvents } from './store-events.ts';
@@ -64,12 +65,12 @@ export class OvkWorkspaceService implements LocalStoreSource {
   private readonly _graphs = new Map<string, WorkdirValue<ProtoGraphStructure>>();
   private readonly _pendingReload = new Map<string, Promise<void>>();
   private readonly _pendingRenderGraph = new Map<string, Promise<void>>();
-  private readonly _stageRunning = new Set<string>();
-  private readonly _unstageRunning = new Set<string>();
-  private readonly _createVersionRunning = new Set<string>();
-  private readonly _restoreVersionRunning = new Set<string>();
-  private readonly _squashVersionRunning = new Set<string>();
-  private readonly _deleteVersionRunning = new Set<string>();
+  private readonly _stageRunning = new RunningWorkspaces();
+  private readonly _unstageRunning = new RunningWorkspaces();
+  private readonly _createVersionRunning = new RunningWorkspaces();
+  private readonly _restoreVersionRunning = new RunningWorkspaces();
+  private readonly _squashVersionRunning = new RunningWorkspaces();
+  private readonly _deleteVersionRunning = new RunningWorkspaces();
 
   readonly onStartRepoLoad$: Observable<string> = this.events.onStartRepoLoad$;
   /** Holds the failure, or null. */
@@ -382,7 +383,12 @@ export class OvkWorkspaceService implements LocalStoreSource {
   }
 
   /** Queues an operation that must not be asked for again before it has ended. */
-  private async guarded<T>(label: string, running: Set<string>, workdir: string, task: () => Promise<T>): Promise<T> {
+  private async guarded<T>(
+    label: string,
+    running: RunningWorkspaces,
+    workdir: string,
+    task: () => Promise<T>,
+  ): Promise<T> {
     this.loaded(workdir);
     if (running.has(workdir)) throw new Error(`${label} operation running for workspace at ${workdir}.`);
     running.add(workdir);

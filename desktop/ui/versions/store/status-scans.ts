@@ -1,6 +1,7 @@
 import { cmdStatus, emptyProtoMap, StatusFilter } from '../../backend/index.ts';
 import { WorkdirValue } from '../../core/index.ts';
 import { ProtoCmdStatus, type ProtoStatusItem } from '../../schema/index.ts';
+import { RunningWorkspaces } from './running-workspaces.ts';
 import type { StoreEvents } from './store-events.ts';
 import { forgetRun, keepUntilSettled, type WorkspaceTaskQueue } from './workspace-task-queue.ts';
 import type { IgnoredInDirResult } from './workspace-store-record.ts';
@@ -21,7 +22,7 @@ export class StatusScans {
   private readonly _inFlightStatus: Runs<void> = new Map();
   private readonly _pendingOneOffStatus = new Map<string, Runs<ProtoCmdStatus>>();
   private readonly _statusBlocks = new Map<string, number>();
-  private readonly _statusRunning = new Set<string>();
+  private readonly _statusRunning = new RunningWorkspaces();
   private readonly queue: WorkspaceTaskQueue;
   private readonly events: StoreEvents;
 

@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
-import { featherFileMinus } from '@ng-icons/feather-icons';
+import { featherCornerUpRight, featherFileMinus } from '@ng-icons/feather-icons';
 import { iconoirEdit } from '@ng-icons/iconoir/regular';
 import { letsAddSquareFill } from '@ng-icons/lets-icons/fill';
 import type { ItemBadge } from './browser-item.ts';
@@ -12,7 +12,9 @@ const featherCircleFilled = '<svg viewBox="0 0 24 24" fill="currentColor"><circl
 @Component({
   selector: 'orvik-item-mark',
   imports: [MatTooltip, NgIcon],
-  viewProviders: [provideIcons({ featherCircleFilled, featherFileMinus, iconoirEdit, letsAddSquareFill })],
+  viewProviders: [
+    provideIcons({ featherCircleFilled, featherCornerUpRight, featherFileMinus, iconoirEdit, letsAddSquareFill }),
+  ],
   template: `
     @if (badge().icon; as icon) {
       <ng-icon

@@ -1,0 +1,214 @@
+import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
+import { Component, computed, DestroyRef, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
+import { tablerEdit, tablerFolder, tablerGridDots, tablerList } from '@ng-icons/tabler-icons';
+import {
+  BreadcrumbsComponent,
+  consume,
+  type Crumb,
+  DiskNavigationService,
+  FollowSizeDirective,
+  HostBridge,
+  isWindowsPlatform,
+  parentPath,
+  PopupMenuService,
+  PreviewType,
+  toFileUrl,
+  toHexString,
+  toNativePath,
+} from '../../core/index.ts';
+import { PreviewService } from '../../compare/index.ts';
+import {
+  film,
+  FileviewType,
+  ItemMarkComponent,
+  ToggleButtonComponent,
+  ToggleGroupComponent,
+} from '../../workspace/index.ts';
+import { VersionDataComponent } from './version-data.component.ts';
+import { VersionViewContent } from './version-view-content.ts';
+import { buildAddressCrumbs, folderOfCrumb } from './version-view-crumbs.ts';
+import { parentEntry, type VersionViewItem } from './version-view-items.ts';
+import { VersionViewOptions } from './version-view-options.ts';
+import { VersionViewStateService } from './version-view-state.service.ts';
+
+const LIST_ITEM_HEIGHT = 40;
+
+/** Lets people look through the files of a version. Nothing in here changes the workspace. */
+@Component({
+  selector: 'versionview',
+  imports: [
+    BreadcrumbsComponent,
+    FollowSizeDirective,
+    ItemMarkComponent,
+    MatTooltip,
+    NgIcon,
+    ScrollingModule,
+    ToggleButtonComponent,
+    ToggleGroupComponent,
+    VersionDataComponent,
+  ],
+  providers: [VersionViewContent, VersionViewOptions],
+  viewProviders: [
+    provideIcons({
+      phosphorCircleNotch,
+      tablerEdit,
+      tablerGridDots,
+      tablerList,
+    }),
+  ],
+  host: { '[style.--gridItemHeight.px]': 'options.gridItemHeight()' },
+  templateUrl: './version-view.component.html',
+  styleUrl: './version-view.component.css',
+})
+export class VersionViewComponent {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly bridge = inject(HostBridge);
+  private readonly popupMenuService = inject(PopupMenuService);
+  private readonly versionViewStateService = inject(VersionViewStateService);
+  private readonly previewService = inject(PreviewService);
+  private readonly viewport = viewChild(CdkVirtualScrollViewport);
+  protected readonly options = inject(VersionViewOptions);
+  protected readonly content = inject(VersionViewContent);
+
+  protected readonly PreviewType = PreviewType;
+  protected readonly toFileUrl = toFileUrl;
+  protected readonly film = film;
+  protected readonly crumbs = signal<Crumb[]>([]);
+  private readonly selectedPath = signal('');
+  private readonly windowWidth = signal(1);
+
+  protected readonly isGridView = computed(() => this.options.fileViewType() === FileviewType.GRID_VIEW);
+  protected readonly columns = computed(() =>
+    this.isGridView() ? Math.floor(this.windowWidth() / this.options.gridItemHeight()) : 1,
+  );
+  protected readonly rowHeight = computed(() => (this.isGridView() ? this.options.gridItemHeight() : LIST_ITEM_HEIGHT));
+  protected readonly rows = computed((): VersionViewItem[][] => {
+    const [items, columns] = [this.content.items(), this.columns()];
+    if (!columns) return [];
+    return Array.from({ length: Math.ceil(items.length / columns) }, (_, row) =>
+      items.slice(row * columns, (row + 1) * columns),
+    );
+  });
+  protected readonly selectedIndex = computed(() =>
+    this.content.items().findIndex(({ stats }) => stats.abspath === this.selectedPath()),
+  );
+  protected readonly filterTooltip = computed(() =>
+    this.content.hasChangedItems() ? 'Filter changed files' : this.content.noChangesReason(),
+  );
+
+  constructor() {
+    this.versionViewStateService.onSelectFile$
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ abspath = '' }) => this.selectedPath.set(abspath));
+    this.versionViewStateService.onNavigateDir$
+      .pipe(takeUntilDestroyed())
+      .subscribe((relpath) => this.crumbs.set(buildAddressCrumbs(relpath, isWindowsPlatform())));
+    inject(DiskNavigationService)
+      .onNavigateDir$.pipe(takeUntilDestroyed())
+      .subscribe(() => this.closeVersionView());
+    const observer = new ResizeObserver(() => this.windowWidth.set(this.element.clientWidth));
+    observer.observe(this.element);
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+
+  protected closeVersionView(): void {
+    this.versionViewStateService.closeVersionViewWindow();
+  }
+
+  protected getUniqueItemId({ stats }: VersionViewItem): string {
+    return toHexString(stats.relpath);
+  }
+
+  protected getItemThumbnailUrl({ stats, sysStats }: VersionViewItem): string {
+    return this.previewService.getDefaultThumbnailUrl(stats.isDir, stats.objectpath, stats.basename, sysStats.mtime);
+  }
+
+  protected rowClass(item: VersionViewItem, index: number): string {
+    if (this.isSelected(item)) return 'ovk-bg-selected';
+    return index % 2 ? 'ovk-bg-not-selected-odd' : 'ovk-bg-not-selected-even';
+  }
+
+  protected isSelected({ stats }: VersionViewItem): boolean {
+    return stats.abspath === this.selectedPath();
+  }
+
+  protected selectItem({ stats }: VersionViewItem, event?: Event): void {
+    event?.stopPropagation();
+    const { relpath, abspath, objectpath, isDir, isPackage } = stats;
+    this.versionViewStateService.selectFile({ relpath, abspath, objectpath, isDir, isPackage });
+  }
+
+  protected clickInEmptySpace(): void {
+    this.versionViewStateService.clearFileSelection();
+  }
+
+  protected open(item: VersionViewItem): void {
+    if (item === parentEntry) this.versionViewStateService.navigateUp();
+    else if (item.stats.isDir) this.versionViewStateService.navigateToRelpath(item.stats.relpath);
+  }
+
+  protected onKey(event: KeyboardEvent): void {
+    const items = this.content.items();
+    const at = this.selectedIndex();
+    const item = items[at];
+    if (event.key === 'Enter' && item) return this.open(item);
+    if (event.key === 'Backspace') return this.versionViewStateService.navigateUp();
+    const columns = this.columns();
+    const steps: Record<string, number> = {
+      ArrowDown: at + columns,
+      ArrowUp: at - columns,
+      ...(this.isGridView() && { ArrowRight: at + 1, ArrowLeft: at - 1 }),
+      Home: 0,
+      End: items.length - 1,
+    };
+    const target = items[at < 0 && event.key in steps ? 0 : (steps[event.key] ?? -1)];
+    if (!target) return;
+    consume(event);
+    this.selectItem(target);
+    this.viewport()?.scrollToIndex(Math.max(0, Math.floor(items.indexOf(target) / columns) - 1));
+  }
+
+  protected showContextMenu(event: MouseEvent, item = this.content.items()[this.selectedIndex()]): void {
+    consume(event);
+    if (!item) return;
+    this.selectItem(item);
+    const copy = (text: string) => (): unknown => this.bridge.clipboard.writeText(text);
+    const submenu = [
+      { label: 'Path to Clipboard', click: copy(toNativePath(item.stats.abspath)) },
+      { label: 'Name to Clipboard', click: copy(item.stats.basename) },
+    ];
+    this.popupMenuService.open([{ label: 'Copy as', submenu }], event);
+  }
+
+  protected navigateToBreadcrumb(crumb: Crumb): void {
+    this.versionViewStateService.navigateToRelpath(folderOfCrumb(crumb));
+  }
+
+  protected clickSeperator(crumb: Crumb): void {
+    const folders = this.content.subfoldersOf(folderOfCrumb(crumb)).map(({ path, basename }) => ({
+      label: basename,
+      icon: tablerFolder,
+      click: () => this.versionViewStateService.navigateToRelpath(path),
+    }));
+    this.popupMenuService.open(folders);
+  }
+
+  /** Without the filter, the folder of the selected file shows. */
+  protected setFilterChangedItems(on: boolean): void {
+    this.options.filterChangedItems.set(on);
+    const folder = parentPath(this.versionViewStateService.getSelectedFile().relpath ?? '');
+    if (!on && folder) this.versionViewStateService.navigateToRelpath(folder);
+  }
+
+  protected setFileViewType(type: number): void {
+    this.options.fileViewType.set(type === FileviewType.LIST_VIEW ? FileviewType.LIST_VIEW : FileviewType.GRID_VIEW);
+  }
+
+  protected changeSize(event: Event): void {
+    this.options.gridItemHeight.set((event.target as HTMLInputElement).valueAsNumber);
+  }
+}

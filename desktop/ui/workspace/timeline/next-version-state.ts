@@ -1,0 +1,126 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { inSlices } from '../../backend/index.ts';
+import {
+  ChangeViewStateService,
+  DiskNavigationService,
+  joinPath,
+  parentPath,
+} from '../../core/index.ts';
+import { OvkWorkspaceService } from '../../versions/index.ts';
+import { listChangedFiles, type NextVersionFile } from './changed-files.ts';
+import { type SelectionScope, SelectionScopes } from './selection-scope.ts';
+import { TimelineWorkspace } from './timeline-workspace.ts';
+
+const scope: SelectionScope = { type: 'nextVersion' };
+const nothingChanged = { title: 'No Changes', text: 'All changes up to date' };
+const nothingTracked = {
+  title: 'Start tracking your work',
+  text: 'Select files or folders to create local versions',
+};
+
+/** What a version created now would hold, and what people do with it before they create it. */
+@Injectable()
+export class NextVersionState {
+  private readonly workspace = inject(TimelineWorkspace);
+  private readonly scopes = inject(SelectionScopes);
+  private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly changeViewStateService = inject(ChangeViewStateService);
+  private readonly diskNavigationService = inject(DiskNavigationService);
+
+  /** The workspace's own, so that a slow walk through a large one never shows under the name of another. */
+  private readonly listed = signal<{ workdir: string; files: readonly NextVersionFile[] }>({ workdir: '', files: [] });
+  private rebuilds = 0;
+
+  readonly files = computed(() => (this.listed().workdir === this.workspace.workdir() ? this.listed().files : []));
+  readonly hasChanges = computed(() => this.files().length > 0);
+  readonly selection = this.scopes.selectionOf(scope);
+  readonly expanded = signal(true);
+  readonly commitMessage = signal('');
+  /** Whether nothing of the workspace is tracked yet. */
+  readonly isUntracked = signal(false);
+  readonly emptyTexts = computed(() => (this.isUntracked() ? nothingTracked : nothingChanged));
+
+  private readonly positions = computed(() => new Map(this.files().map(({ path }, index) => [path, index])));
+
+  /** Lists what the last scan found. */
+  async rebuildChangedFilesCache(): Promise<void> {
+    const workdir = this.workspace.workdir();
+    const rebuild = ++this.rebuilds;
+    const files = await inSlices(listChangedFiles(this.ovkWorkspaceService.getStatusItems(workdir)));
+    if (rebuild !== this.rebuilds) return;
+    this.listed.set({ workdir, files });
+    if (this.selection.hasSelection()) this.selection.pruneToLiveKeys(files.map(({ path }) => path));
+  }
+
+  /** Finds out why the list is empty. When that fails, the card goes on saying what it said. */
+  async detectShowIncludes(workdir: string): Promise<void> {
+    if (this.hasChanges()) return this.isUntracked.set(false);
+    const tracked = await this.ovkWorkspaceService.requestIncludes(workdir).catch(() => undefined);
+    if (tracked && workdir === this.workspace.workdir()) this.isUntracked.set(!tracked.length);
+  }
+
+  toggleNextVersionSection(): void {
+    if (this.hasChanges()) this.expanded.update((open) => !open);
+  }
+
+  indexOf(path: string | null): number {
+    return this.positions().get(path ?? '') ?? -1;
+  }
+
+  /** The selected files, in the order of the list. */
+  selectedFiles(): NextVersionFile[] {
+    return this.files().filter(({ path }) => this.selection.isSelected(path));
+  }
+
+  clickNextVersionFile(file: NextVersionFile, keys: { extend: boolean; toggle: boolean }): void {
+    if (keys.extend && this.selection.hasSelection()) this.selectTo(file, keys.toggle);
+    else if (keys.toggle) this.selection.toggle(file.path);
+    else {
+      this.selection.select(file.path);
+      void this.revealFileInOrvik(file);
+    }
+    this.scopes.setActiveSelectionScope(scope);
+  }
+
+  /** Selects a file alone and leaves the file browser where it is. */
+  selectQuietly(file: NextVersionFile): void {
+    this.selection.select(file.path);
+    this.scopes.setActiveSelectionScope(scope);
+  }
+
+  selectAllNextVersionFiles(): void {
+    const [first, ...others] = this.files().map(({ path }) => path);
+    if (first === undefined) return;
+    this.selection.select(first);
+    this.selection.selectRange(others, true);
+    this.scopes.setActiveSelectionScope(scope);
+  }
+
+  /** What a menu on a file is about: the selection that it belongs to, or the file alone. */
+  menuTargets(file: NextVersionFile): NextVersionFile[] {
+    if (this.selection.size() > 1 && this.selection.isSelected(file.path)) {
+      this.scopes.setActiveSelectionScope(scope);
+      return this.selectedFiles();
+    }
+    this.selectQuietly(file);
+    return [file];
+  }
+
+  /** Shows a file among the others of its folder. */
+  async revealFileInOrvik({ path, status }: NextVersionFile): Promise<void> {
+    if (status === 'Deleted') return;
+    const abspath = joinPath(this.workspace.workdir(), path);
+    this.changeViewStateService.selectFile({ abspath, relpath: path, objectpath: abspath, isDir: false });
+    await this.diskNavigationService.navigateToDirUIFlow(parentPath(abspath));
+  }
+
+  private selectTo(file: NextVersionFile, additive: boolean): void {
+    const [from, to] = [this.indexOf(this.selection.getActive()), this.indexOf(file.path)].sort((a, b) => a - b);
+    if (from! < 0) return;
+    const paths = this.files().slice(from, to! + 1);
+    this.selection.selectRange(
+      paths.map(({ path }) => path),
+      additive,
+    );
+  }
+}

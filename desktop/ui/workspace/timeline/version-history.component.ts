@@ -1,0 +1,24 @@
+import { Component, computed, inject } from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { tablerChevronRight } from '@ng-icons/tabler-icons';
+import { VersionHistoryState } from './version-history-state.ts';
+import { VersionRowComponent } from './version-row.component.ts';
+
+/** The versions of the workspace, with their graph laid over them. */
+@Component({
+  selector: 'timeline-version-history',
+  imports: [NgIcon, VersionRowComponent],
+  viewProviders: [provideIcons({ tablerChevronRight })],
+  templateUrl: './version-history.component.html',
+  styleUrls: ['./timeline-cards.css', './version-history.component.css'],
+})
+export class VersionHistoryComponent {
+  private readonly sanitizer = inject(DomSanitizer);
+  protected readonly history = inject(VersionHistoryState);
+
+  /** It has been cleaned where it was read. */
+  protected readonly picture = computed(() =>
+    this.sanitizer.bypassSecurityTrustHtml(this.history.graph()?.markup ?? ''),
+  );
+}

@@ -1,0 +1,124 @@
+import { Component, computed, ElementRef, inject, input } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { tablerArrowUpFromArc, tablerFolderSearch, tablerHistory } from '@ng-icons/tabler-icons';
+import { tablerCircleCheckFill } from '@ng-icons/tabler-icons/fill';
+import type { VersionSummary } from '../../backend/index.ts';
+import { CommandId, consume, HostBridge, PopupMenuService } from '../../core/index.ts';
+import { NextVersionState } from './next-version-state.ts';
+import { TimelineCommands } from './timeline-commands.ts';
+import { TimelineState } from './timeline-state.ts';
+import { VersionHistoryState } from './version-history-state.ts';
+import { buildVersionContextMenu } from './version-menu.ts';
+import { VersionRename } from './version-rename.ts';
+
+const LONGEST_MESSAGE = 96;
+const truncateString = (text: string): string =>
+  text.length > LONGEST_MESSAGE ? `${text.slice(0, LONGEST_MESSAGE)}...` : text;
+
+/** One version, and what can be done with it. The oldest one is the base of the others. */
+@Component({
+  selector: 'timeline-version-row',
+  imports: [MatTooltip, NgIcon],
+  viewProviders: [
+    provideIcons({
+      tablerArrowUpFromArc,
+      tablerBrowseFiles: tablerFolderSearch,
+      tablerCircleCheckFill,
+      tablerHistory,
+    }),
+  ],
+  host: {
+    '[id]': "isBase() ? '' : 'id-orvik-timeline-clickable-version-' + index()",
+    '[attr.data-version-sha]': 'version().hash',
+    '[style.--indent.px]': 'indent()',
+    '(contextmenu)': 'showVersionContextMenu($event)',
+  },
+  templateUrl: './version-row.component.html',
+  styleUrl: './version-row.component.css',
+})
+export class VersionRowComponent {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly bridge = inject(HostBridge);
+  private readonly popupMenuService = inject(PopupMenuService);
+  private readonly commands = inject(TimelineCommands);
+  private readonly versionRename = inject(VersionRename);
+  private readonly state = inject(TimelineState);
+  private readonly nextVersion = inject(NextVersionState);
+  protected readonly history = inject(VersionHistoryState);
+
+  readonly version = input.required<VersionSummary>();
+  readonly index = input.required<number>();
+  readonly isBase = input(false);
+
+  protected readonly message = computed(() => this.version().getMessage());
+  protected readonly shortMessage = computed(() => truncateString(this.message()));
+  protected readonly indent = computed(() => this.history.indentOf(this.index()));
+  protected readonly isHead = computed(() => this.history.isHead(this.version()));
+  protected readonly offersSubmit = computed(
+    () => this.state.isSignedIn() && this.commands.canRun(CommandId.ReconcileDetect),
+  );
+  protected readonly submitLabel = computed(() => (this.isBase() ? 'Submit Version' : 'Reconcile files to submit'));
+  protected readonly headText = computed(
+    () =>
+      `Your workspace directory is based on this version and ${
+        this.nextVersion.hasChanges() ? 'contains changes' : 'no changes were detected'
+      }.`,
+  );
+
+  /** The base version's buttons are named, all others are numbered. */
+  protected idOf(button: 'browse' | 'submit' | 'restore'): string {
+    const name = this.isBase() ? `base-version-${button}` : `${button}-version-${this.index()}`;
+    return `id-orvik-timeline-clickable-${name}`;
+  }
+
+  protected browseVersion(event?: Event): void {
+    if (event) consume(event);
+    this.commands.browseVersion(this.version().hash);
+  }
+
+  protected clickOnMessage(event: Event): void {
+    consume(event);
+    this.rename();
+  }
+
+  protected restoreVersion(): void {
+    void this.commands.run(CommandId.VersionRestore, { hash: this.version().hash });
+  }
+
+  protected reconcileAndSubmitEvent(event: Event): void {
+    consume(event);
+    void this.commands.reconcileAndSubmitVersion();
+  }
+
+  protected showVersionContextMenu(event: MouseEvent): void {
+    consume(event);
+    const { hash, parent } = this.version();
+    const canDiff = this.commands.canRun(CommandId.DiffVersions);
+    const template = buildVersionContextMenu(
+      {
+        hash,
+        message: this.message(),
+        age: this.history.getDate(this.version()),
+        isHead: this.isHead(),
+        hasParent: parent !== '',
+        canDelete: this.state.showDeleteVersions(),
+      },
+      {
+        rename: () => this.rename(),
+        restore: () => this.restoreVersion(),
+        squash: () => this.commands.run(CommandId.WorkspaceSquashVersion, { target: hash }),
+        delete: () => this.commands.run(CommandId.WorkspaceDeleteVersion, { hash }),
+        browse: () => this.browseVersion(),
+        diff: canDiff ? () => this.commands.run(CommandId.DiffVersions, { fromHash: parent, toHash: hash }) : undefined,
+        copy: (text) => this.bridge.clipboard.writeText(text),
+      },
+    );
+    this.popupMenuService.open(template, event);
+  }
+
+  private rename(): void {
+    const message = this.element.querySelector<HTMLElement>('.version-message');
+    if (message) void this.versionRename.versionRename(this.version(), message);
+  }
+}
