@@ -1,4 +1,4 @@
-import { host, isFileDrag, normalizePath } from '../core/index.ts';
+import { host, isFileDrag, normalizePath, relativePath, resolvePath } from '../core/index.ts';
 
 /** Files that a window drags are hidden from the program's other windows, so they are noted where all can read. */
 const DRAGGED_PATHS_KEY = 'filebrowser.dragged';
@@ -15,4 +15,11 @@ export async function extractDraggedPaths(event: DragEvent): Promise<string[]> {
   if (!files.length) return JSON.parse(localStorage.getItem(DRAGGED_PATHS_KEY) ?? '[]') as string[];
   const paths = await Promise.all(files.map((file) => host().pathOfFile(file)));
   return [...new Set(paths.filter(Boolean).map(normalizePath))];
+}
+
+/** Those paths that lie in a workspace, as seen from its root. The root itself is none of them. */
+export function pathsInWorkspace(workdir: string, paths: readonly string[]): string[] {
+  return paths
+    .map((path) => relativePath(workdir, normalizePath(path)))
+    .filter((path) => path !== '' && path.split('/')[0] !== '..' && resolvePath(path) !== path);
 }

@@ -31,6 +31,7 @@ import { VersionRename } from './version-rename.ts';
   ],
   viewProviders: [provideIcons({ phosphorCircleNotch, tablerChevronRight, tablerCircleCheck, tablerInfoCircle })],
   host: {
+    id: 'id-orvik-timeline-comparable-component',
     tabindex: '-1',
     '[style.outline]': '"none"',
     '(keydown)': 'onKeyDown($event)',
@@ -53,7 +54,8 @@ export class CommitViewManagedComponent {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // Before anything in the column reacts, and also where that keeps the press to itself.
     const activate = (): void => {
-      element.focus({ preventScroll: true });
+      // What is being written keeps the keyboard.
+      if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
       this.activeFilePanelStateService.activate(FilePanel.CommitviewManaged);
     };
     element.addEventListener('mousedown', activate, true);

@@ -1,11 +1,6 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { inSlices } from '../../backend/index.ts';
-import {
-  ChangeViewStateService,
-  DiskNavigationService,
-  joinPath,
-  parentPath,
-} from '../../core/index.ts';
+import { ChangeViewStateService, DiskNavigationService, joinPath, parentPath } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { listChangedFiles, type NextVersionFile } from './changed-files.ts';
 import { type SelectionScope, SelectionScopes } from './selection-scope.ts';

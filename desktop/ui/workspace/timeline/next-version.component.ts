@@ -13,9 +13,11 @@ import {
   revealInFileManager,
 } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
+import { DropZoneComponent } from '../widgets/drop-zone.component.ts';
 import { hasPlatformModifier } from '../file-browser/item-selection.ts';
 import type { NextVersionFile } from './changed-files.ts';
 import { changedFilesMenu, currentChangesMenu } from './next-version-menus.ts';
+import { NextVersionDrop } from './next-version-drop.ts';
 import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
 import { TimelineState } from './timeline-state.ts';
@@ -35,7 +37,8 @@ const badges = {
 /** What has changed since the last version, and the button that makes the next one of it. */
 @Component({
   selector: 'timeline-next-version',
-  imports: [FollowSizeDirective, MatTooltip, NgIcon, ScrollingModule],
+  imports: [DropZoneComponent, FollowSizeDirective, MatTooltip, NgIcon, ScrollingModule],
+  providers: [NextVersionDrop],
   viewProviders: [provideIcons({ tablerChevronRight })],
   templateUrl: './next-version.component.html',
   styleUrls: ['./timeline-cards.css', './next-version.component.css'],
@@ -49,6 +52,7 @@ export class NextVersionComponent {
   private readonly viewport = viewChild(CdkVirtualScrollViewport);
   protected readonly state = inject(TimelineState);
   protected readonly next = inject(NextVersionState);
+  protected readonly drop = inject(NextVersionDrop);
 
   protected readonly rowHeight = ROW_HEIGHT;
   protected readonly count = computed(() => this.next.files().length);

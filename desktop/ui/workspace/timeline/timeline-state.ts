@@ -113,9 +113,10 @@ export class TimelineState {
     if (!workdir) return;
     try {
       await Promise.all([
-        this.commandBus.dispatch(CommandId.WorkspaceRefreshStatus, { workdir, discardIfInFlight: true }),
+        // The store does one after the other, and looking at every file can take longest.
         this.ovkWorkspaceService.reload(workdir),
         this.history.renderGraph(),
+        this.commandBus.dispatch(CommandId.WorkspaceRefreshStatus, { workdir, discardIfInFlight: true }),
         this.xqSyncService.requestSyncPreview(workdir),
         this.xqExchangesService.loadExchanges(workdir),
         this.refreshPendingChangelists(workdir),
