@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { host } from '../system/host.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { findOrvik, sanitizeAddress } from './disk-navigation.ts';
@@ -45,6 +45,9 @@ it('finds the nearest folder above a path that holds a store', async () => {
   expect(await findOrvik(`${home}/ship`)).toMatchObject({ ...ship, workspaceRelPath: '.' });
   expect(await findOrvik(`${home}/ship/gone`)).toMatchObject({ ...ship, workspaceRelPath: 'gone' });
   expect(await findOrvik(`${home}/notes`)).toMatchObject({ workspacePath: cwd, workspaceRelPath: 'home/notes' });
+  mkdirSync(`${home}/linked`);
+  symlinkSync(`${home}/ship/.orvik`, `${home}/linked/.orvik`);
+  expect((await findOrvik(`${home}/linked`)).workspacePath).toBe(`${home}/linked`);
   expect(await findOrvik('notes')).toEqual({
     absPath: 'notes',
     isInWorkspace: false,

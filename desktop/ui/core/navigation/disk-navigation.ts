@@ -1,5 +1,5 @@
 import { host } from '../system/host.ts';
-import { isDirectoryPath } from '../files/file-system.ts';
+import { isDirectoryPath, lstatMany } from '../files/file-system.ts';
 import { joinPath, normalizePath, parentPath, relativePath, resolvePath } from '../files/paths.ts';
 
 /** A folder of the disk, and the workspace that it belongs to. */
@@ -57,7 +57,19 @@ export function sanitizeAddress(text: string): string {
   return normalizePath(path);
 }
 
-/** Finds the workspace of a path, which need not exist itself: the nearest folder that holds a folder ".orvik". */
+/** The nearest of these folders that holds a folder ".orvik", asked for in one go: every move waits for this. */
+async function findRoot(folders: readonly string[]): Promise<string | undefined> {
+  const stores = folders.map((folder) => joinPath(folder, '.orvik'));
+  const found = await lstatMany(stores);
+  for (const [index, status] of found.entries()) {
+    if (status?.isDirectory || (status?.isSymbolicLink && (await isDirectoryPath(stores[index]!)))) {
+      return folders[index];
+    }
+  }
+  return undefined;
+}
+
+/** Finds the workspace of a path, which need not exist itself. */
 export async function findOrvik(path: string): Promise<DiskNavigation> {
   const folders: string[] = [];
   // A relative path has no place on the disk, and so no workspace.
@@ -66,8 +78,7 @@ export async function findOrvik(path: string): Promise<DiskNavigation> {
     folders.push(folder);
     folder = parentPath(folder);
   }
-  const hasStore = await Promise.all(folders.map((each) => isDirectoryPath(joinPath(each, '.orvik'))));
-  const root = folders[hasStore.indexOf(true)];
+  const root = await findRoot(folders);
   if (root === undefined) return { ...emptyNavigation(), absPath: path };
   return {
     absPath: path,
