@@ -13,6 +13,7 @@ import {
 import { drawn, textOf } from '../../testing/dialogs.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
+import { inRanges } from './subfolder-menu.ts';
 import { AddressBarComponent } from './address-bar.component.ts';
 
 const openDevTools = vi.fn();
@@ -97,4 +98,13 @@ it('offers the folders below a crumb, links to folders among them', async () => 
   await vi.waitFor(() =>
     expect(TestBed.inject(DiskNavigationService).getCurrentNavigation().absPath).toBe(`${home}/art/sea`),
   );
+});
+
+it('divides thousands of folders into ranges, and loses none', () => {
+  const entries = Array.from({ length: 20_000 }, (_, index) => ({ label: String(index).padStart(5, '0') }));
+  const ranges = inRanges(entries);
+  expect(ranges[0]!.label).toBe('00000 … 00141');
+  expect(ranges.flatMap(({ submenu }) => submenu)).toEqual(entries);
+  expect(Math.max(ranges.length, ...ranges.map(({ submenu }) => submenu!.length))).toBeLessThan(200);
+  expect(inRanges(entries.slice(0, 200))).toHaveLength(200);
 });

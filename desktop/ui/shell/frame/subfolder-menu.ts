@@ -1,6 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import { tablerFolder } from '@ng-icons/tabler-icons';
-import { DiskNavigationService, PopupMenuService, host, isDirectoryPath, joinPath } from '../../core/index.ts';
+import {
+  DiskNavigationService,
+  PopupMenuService,
+  host,
+  isDirectoryPath,
+  joinPath,
+  type MenuTemplateItem,
+} from '../../core/index.ts';
 
 /** Offers the folders below one of the address bar's crumbs. */
 @Injectable({ providedIn: 'root' })
@@ -16,8 +23,18 @@ export class SubfolderMenu {
       icon: tablerFolder,
       click: () => this.diskNavigationService.navigateToDirUIFlow(joinPath(folder, name)),
     }));
-    this.menus.open(entries, at);
+    this.menus.open(inRanges(entries), at);
   }
+}
+
+/** Nobody finds anything among thousands of entries, so they come in ranges: "aft … bow". */
+export function inRanges(entries: MenuTemplateItem[], most = 200): MenuTemplateItem[] {
+  if (entries.length <= most) return entries;
+  const size = Math.ceil(Math.sqrt(entries.length));
+  return Array.from({ length: Math.ceil(entries.length / size) }, (_, index) => {
+    const submenu = entries.slice(index * size, (index + 1) * size);
+    return { label: `${submenu[0]!.label} … ${submenu.at(-1)!.label}`, icon: tablerFolder, submenu };
+  });
 }
 
 /** Links to folders count as folders; hidden ones are left out. */
