@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { ErrorHandler } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
-import { AppViewUIFlowService } from '../../core/index.ts';
+import { TestBed, type ComponentFixture } from '@angular/core/testing';
+import { AddressBarStateService, AppViewUIFlowService } from '../../core/index.ts';
 import { drawn } from '../../testing/dialogs.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { ReleaseNotesComponent } from './release-notes.component.ts';
@@ -9,6 +9,7 @@ import { ReleaseNotesComponent } from './release-notes.component.ts';
 let opened: string[];
 let went: string[];
 let failures: unknown[];
+let screen: ComponentFixture<ReleaseNotesComponent>;
 
 async function visit(notes?: string): Promise<HTMLElement> {
   const { cwd } = installNodeHost({ calls: { openExternal: (url) => void opened.push(url) } }).boot;
@@ -20,7 +21,8 @@ async function visit(notes?: string): Promise<HTMLElement> {
       { provide: ErrorHandler, useValue: { handleError: (error: unknown) => failures.push(error) } },
     ],
   });
-  const page = TestBed.createComponent(ReleaseNotesComponent).nativeElement as HTMLElement;
+  screen = TestBed.createComponent(ReleaseNotesComponent);
+  const page = screen.nativeElement as HTMLElement;
   await drawn();
   await vi.waitFor(() => expect(page.querySelector('article')!.innerHTML || failures.length).toBeTruthy());
   return page;
@@ -51,4 +53,13 @@ it('goes back to the dashboard by the Escape key, also when there are no notes',
   const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
   page.querySelector('button')!.dispatchEvent(key);
   expect([went, key.defaultPrevented]).toEqual([['/'], true]);
+});
+
+it('gives its name to the window while it shows', async () => {
+  document.title = 'saltmarsh';
+  await visit('# New');
+  const names = () => [document.title, TestBed.inject(AddressBarStateService).getCurrentLabel()];
+  expect(names()).toEqual(['Release Notes', 'Release Notes']);
+  screen.destroy();
+  expect(names()).toEqual(['saltmarsh', '']);
 });

@@ -1,7 +1,6 @@
 import { afterNextRender, Component, ElementRef, ErrorHandler, inject, signal, ViewEncapsulation } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import {
-  AddressBarStateService,
   AppButtonComponent,
   AppViewUIFlowService,
   fileUrl,
@@ -11,6 +10,7 @@ import {
   Prefs,
   SafePipe,
 } from '../../core/index.ts';
+import { nameScreen } from './name-screen.ts';
 import { renderReleaseNotes } from './release-notes-markdown.ts';
 
 /** What is new in the installed version. */
@@ -41,7 +41,7 @@ export class ReleaseNotesComponent {
   protected readonly html = this.unsanitizedRenderedMarkdown.asReadonly();
 
   constructor() {
-    inject(AddressBarStateService).setAddressBarLabel('Release Notes');
+    nameScreen('Release Notes');
     const errorHandler = inject(ErrorHandler);
     afterNextRender(() => void this.show().catch((error: unknown) => errorHandler.handleError(error)));
   }

@@ -1,7 +1,7 @@
 import { afterNextRender, Component, DestroyRef, ElementRef, inject, viewChild } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerNavigation } from '@ng-icons/tabler-icons';
-import { AddressBarStateService } from '../../core/index.ts';
+import { nameScreen } from './name-screen.ts';
 import { fieldSize, RocksGame, type Drifter } from './rocks-rules.ts';
 
 const turn = 0.2;
@@ -59,7 +59,7 @@ export class RocksGameComponent {
   private frame = 0;
 
   constructor() {
-    inject(AddressBarStateService).setAddressBarLabel('Play Rocks');
+    nameScreen('Play Rocks');
     inject(DestroyRef).onDestroy(() => cancelAnimationFrame(this.frame));
     afterNextRender(() => this.start());
   }
