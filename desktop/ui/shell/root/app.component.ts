@@ -18,6 +18,7 @@ import { OrvikIgnoreGuardService } from '../../versions/index.ts';
 import { LoadingOverlayComponent } from '../frame/loading-overlay.component.ts';
 import { SplashScreenService } from '../frame/splash-screen.service.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
+import { ScreenTimes } from '../telemetry/screen-times.service.ts';
 import { HostMessages } from './host-messages.ts';
 import { RouterToDiskNavigationService } from './router-to-disk-navigation.service.ts';
 import { AppStart } from './start-app.ts';
@@ -68,7 +69,8 @@ export class AppComponent {
       void crashReports.captureException(error);
     });
     inject(HostMessages).listen();
-    // These two follow the router from the first navigation on.
+    // These follow the router from the first navigation on.
+    inject(ScreenTimes);
     inject(SplashScreenService);
     inject(RouterToDiskNavigationService);
     inject(OrvikIgnoreGuardService).initialize();
