@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, effect, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { AppButtonComponent, LoadingOverlayService } from '../../core/index.ts';
 
@@ -21,6 +21,16 @@ export class LoadingOverlayComponent {
   protected readonly progressAriaText = computed(() =>
     this.progressPercent() === null ? 'Working' : `${this.progressPercent()}%`,
   );
+
+  constructor() {
+    // What is covered loses the keyboard focus; whoever works by keyboard goes on where they were.
+    const isVisible = computed(() => this.state().visible);
+    let focused: HTMLElement | undefined;
+    effect(() => {
+      if (isVisible()) focused = document.activeElement as HTMLElement;
+      else setTimeout(() => document.activeElement === document.body && focused?.focus({ preventScroll: true }));
+    });
+  }
 
   protected onCancel(handler: (() => void) | null): void {
     handler?.();

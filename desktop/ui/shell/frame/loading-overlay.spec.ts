@@ -34,3 +34,19 @@ it('says how far an operation is, and lets the user cancel one that can be', asy
   await drawn();
   expect(document.getElementById('id-orvik-loading-overlay-clickable-cancel')).toBeNull();
 });
+
+it('gives the keyboard focus back to what it covered', async () => {
+  await mount(LoadingOverlayComponent);
+  const overlay = TestBed.inject(LoadingOverlayService);
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  overlay.show('Submitting');
+  await drawn();
+  field.blur();
+  overlay.hide();
+  await vi.waitFor(async () => {
+    await drawn();
+    expect(document.activeElement).toBe(field);
+  });
+  field.remove();
+});
