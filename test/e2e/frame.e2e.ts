@@ -8,8 +8,7 @@ import { startProgram } from './program.ts';
 test('a new user comes from the welcome to a folder by keyboard alone', async () => {
   const program = await startProgram({ firstRun: true });
   const { page, home } = program;
-  const focused = (): Promise<string> =>
-    page.evaluate('document.activeElement.id || document.activeElement.textContent');
+  const focused = (): Promise<string> => page.evaluate('document.activeElement.closest("[id]")?.id');
   const pressUntil = async (id: string): Promise<void> => {
     for (let presses = 0; (await focused()) !== id; presses++) {
       assert.ok(presses < 60, `Tab never reaches "${id}".`);
@@ -48,6 +47,8 @@ test('a new user comes from the welcome to a folder by keyboard alone', async ()
     await page.keyboard.press('Escape');
 
     await pressUntil('id-orvik-toolbar-clickable-nav-back');
+    await page.keyboard.press('Enter');
+    await page.waitForSelector('#id-orvik-dashboard-text-heading');
   } finally {
     await program.stop();
   }

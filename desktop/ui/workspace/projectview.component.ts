@@ -1,6 +1,6 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, computed, inject } from '@angular/core';
-import { WorkspaceView } from '../core/index.ts';
+import { WorkspaceView, basename } from '../core/index.ts';
 import { ChangeViewComponent } from './file-browser/changeview.component.ts';
 import { ProjectViewState } from './projectview-state.ts';
 import { ProjectViewToolbarComponent } from './projectview-toolbar.component.ts';
@@ -17,6 +17,7 @@ import { WorkspaceConnection } from './workspace-connection.ts';
 })
 export class ProjectViewComponent {
   protected readonly state = inject(ProjectViewState);
+  protected readonly folderName = computed(() => basename(this.state.activeNav().absPath) || '/');
   protected readonly inWorkspace = computed(() => this.state.activeNav().isInWorkspace);
   protected readonly showsFiles = computed(
     () => !this.inWorkspace() || this.state.view() === WorkspaceView.LocalVersions,
