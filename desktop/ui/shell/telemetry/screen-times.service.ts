@@ -15,13 +15,18 @@ export class ScreenTimes {
     inject(Router).events.subscribe((event) => {
       if (event instanceof NavigationStart) this.begin(event.url);
       // The next frame is the first that shows the screen.
-      if (event instanceof NavigationEnd) requestAnimationFrame(() => this.end?.());
-      if (event instanceof NavigationCancel || event instanceof NavigationError) this.end?.();
+      if (event instanceof NavigationEnd) requestAnimationFrame(() => this.finish());
+      if (event instanceof NavigationCancel || event instanceof NavigationError) this.finish();
     });
   }
 
   private begin(url: string): void {
-    this.end?.();
+    this.finish();
     this.end = this.crashReports.startSpan(screenName(url));
+  }
+
+  private finish(): void {
+    this.end?.();
+    this.end = undefined;
   }
 }
