@@ -48,11 +48,9 @@ export class BrowserProcess {
   readonly ended: Promise<number>;
   /** The end of what the browser said on its error output. */
   complaint = '';
-  readonly #options: BrowserOptions;
   readonly #child: ChildProcess;
 
   constructor(options: BrowserOptions, address: string, place: string[]) {
-    this.#options = options;
     this.#child = spawn(options.program, ['--remote-debugging-pipe', ...flags(options), ...place, `--app=${address}`], {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     });
@@ -65,14 +63,6 @@ export class BrowserProcess {
       this.#child.once('error', () => resolve(-1));
       this.#child.once('exit', (code) => resolve(code ?? -1));
     });
-  }
-
-  /** Opens a window from outside, for when no page is there that could. */
-  openFromOutside(address: string): void {
-    spawn(this.#options.program, [...flags(this.#options), `--app=${address}`], { stdio: 'ignore' }).on(
-      'error',
-      () => {},
-    );
   }
 
   kill(): void {

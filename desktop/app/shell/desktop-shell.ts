@@ -68,6 +68,10 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
     this.#files = new WireFiles(options.page);
   }
 
+  get browserPid(): number | undefined {
+    return this.#browser?.pid;
+  }
+
   get focusedWindow(): AppWindow | undefined {
     return this.windows.find((window) => window.focused);
   }
@@ -76,19 +80,18 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
   open(options: WindowOptions = {}): AppWindow {
     const window = new AppWindow(++this.#lastWindow, options);
     this.windows.push(window);
-    this.#opening = this.#opening.then(() => this.#bringUp(window)).catch(logError);
+    this.#opening = this.#opening
+      .then(() => this.#bringUp(window))
+      .catch((error: Error) => {
+        logError(error);
+        this.#removeWindow(window);
+      });
     return window;
   }
 
   /** Ends the browser in its own way, so that it writes what pages have stored. */
   async close(): Promise<void> {
-    const browser = this.#browser;
-    if (browser) {
-      const patience = setTimeout(() => browser.kill(), 3000);
-      browser.pipe.send('Browser.close').catch(() => {}); // it may have gone already
-      await browser.ended;
-      clearTimeout(patience);
-    }
+    await this.#endBrowser();
     this.#files.close();
   }
 
@@ -102,10 +105,25 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
   async #bringUp(window: AppWindow): Promise<void> {
     const address = this.#options.page + (window.options.route ?? '');
     const bounds = await window.options.bounds;
+    const opener = this.windows.find(({ loaded }) => loaded) ?? this.windows.find(({ targetId }) => targetId);
+    if (opener && !opener.loaded) await Promise.race([once(opener, 'loaded'), once(opener, 'closed')]);
     const attached = new Promise<void>((resolve) => (this.#expected = { window, bounds, attached: resolve }));
-    if (this.#browser) await this.#openFurther(address);
-    else this.#startBrowser(address, bounds);
+    if (opener?.loaded) {
+      await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
+    } else {
+      await this.#endBrowser(); // it may be about to go, after its last window
+      this.#startBrowser(address, bounds);
+    }
     await Promise.race([attached, this.#browser?.ended]);
+  }
+
+  async #endBrowser(): Promise<void> {
+    const browser = this.#browser;
+    if (!browser) return;
+    const patience = setTimeout(() => browser.kill(), 3000);
+    browser.pipe.send('Browser.close').catch(() => {}); // it may have gone already
+    await browser.ended;
+    clearTimeout(patience);
   }
 
   #startBrowser(address: string, bounds: Partial<Rect> = {}): void {
@@ -130,14 +148,6 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
     });
     pipe.tell('Browser.grantPermissions', { permissions });
     void browser.ended.then((code) => this.#browserEnded(browser, code));
-  }
-
-  /** A page opens further windows fastest; without one the browser is started again and passes the address on. */
-  async #openFurther(address: string): Promise<void> {
-    const opener = this.windows.find(({ loaded }) => loaded) ?? this.windows.find(({ targetId }) => targetId);
-    if (!opener) return this.#browser!.openFromOutside(address);
-    if (!opener.loaded) await Promise.race([once(opener, 'loaded'), once(opener, 'closed')]);
-    await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
   }
 
   /** A page has come up. The browser holds it, except for the very first one, which may be loading already. */
@@ -208,12 +218,19 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
 
   #detached(id: string): void {
     const session = this.#sessions.get(id);
+    if (!session) return;
     this.#sessions.delete(id);
-    session?.bridge?.close();
-    if (!session || !this.windows.includes(session.window)) return;
-    this.windows.splice(this.windows.indexOf(session.window), 1);
-    session.window.setClosed();
+    session.bridge?.close();
+    if (!this.#removeWindow(session.window)) return;
     if (!this.windows.length) this.emit('all-closed');
+  }
+
+  #removeWindow(window: AppWindow): boolean {
+    const at = this.windows.indexOf(window);
+    if (at < 0) return false;
+    this.windows.splice(at, 1);
+    window.setClosed();
+    return true;
   }
 
   #messageCame(payload: string, id: string): void {
@@ -252,9 +269,11 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
   }
 
   #browserEnded(browser: BrowserProcess, code: number): void {
-    if (this.#browser === browser) this.#browser = undefined;
-    const lost = this.windows.length > 0;
-    for (const id of this.#sessions.keys()) this.#detached(id);
-    if (lost) this.emit('lost', code, browser.complaint);
+    this.#browser = undefined;
+    const lost = this.windows.splice(0);
+    for (const { bridge } of this.#sessions.values()) bridge?.close();
+    this.#sessions.clear();
+    for (const window of lost) window.setClosed();
+    if (lost.length) this.emit('lost', code, browser.complaint);
   }
 }

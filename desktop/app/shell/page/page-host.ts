@@ -25,11 +25,16 @@ export function installPageHost({ boot, secret, page, syncAddress }: PageSetup):
   const channels = new Map<string, Set<(...payload: unknown[]) => void>>();
   const unheard = new Map<string, unknown[][]>();
 
-  const tell = (method: string, ...args: unknown[]): void => toHost(secret + JSON.stringify([0, method, ...args]));
+  const message = (answer: number, method: string, args: unknown[]): string => {
+    // JSON would turn an argument that was left out into null.
+    const given = args.slice(0, args.findLastIndex((argument) => argument !== undefined) + 1);
+    return secret + JSON.stringify([answer, method, ...given]);
+  };
+  const tell = (method: string, ...args: unknown[]): void => toHost(message(0, method, args));
   const ask = (method: string, ...args: unknown[]): Promise<unknown> =>
     new Promise((resolve, reject) => {
       waiting.set(++lastNumber, { resolve, reject });
-      toHost(secret + JSON.stringify([lastNumber, method, ...args]));
+      toHost(message(lastNumber, method, args));
     });
 
   const failure = ({ message, ...details }: WireError): Error => Object.assign(new Error(message), details);
@@ -56,7 +61,7 @@ export function installPageHost({ boot, secret, page, syncAddress }: PageSetup):
     return request.responseText;
   };
   const askSync = (method: string, ...args: unknown[]): unknown => {
-    const answer = JSON.parse(requestSync('POST', syncAddress, secret + JSON.stringify([0, method, ...args])));
+    const answer = JSON.parse(requestSync('POST', syncAddress, message(0, method, args)));
     if ('error' in answer) throw failure(answer.error);
     if (!('file' in answer)) return answer.value;
     const text = requestSync('GET', answer.file);
@@ -85,13 +90,13 @@ export function installPageHost({ boot, secret, page, syncAddress }: PageSetup):
     }
   };
   globalThis.__fromHost = (text) => {
-    const message = JSON.parse(text) as HostMessage | { object: number };
-    if ('object' in message) return objects.get(message.object);
-    if ('answer' in message) takeAnswer(message.answer, message);
-    else if ('process' in message) takeProcessEvent(message.process, message.event, message.value);
-    else if (channels.has(message.channel))
-      for (const listener of channels.get(message.channel)!) deliver(listener, message.payload);
-    else if (message.keep) unheard.set(message.channel, [...(unheard.get(message.channel) ?? []), message.payload]);
+    const news = JSON.parse(text) as HostMessage | { object: number };
+    if ('object' in news) return objects.get(news.object);
+    if ('answer' in news) takeAnswer(news.answer, news);
+    else if ('process' in news) takeProcessEvent(news.process, news.event, news.value);
+    else if (channels.has(news.channel))
+      for (const listener of channels.get(news.channel)!) deliver(listener, news.payload);
+    else if (news.keep) unheard.set(news.channel, [...(unheard.get(news.channel) ?? []), news.payload]);
     return undefined;
   };
 

@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { becomeOnlyInstance, type Launch } from './single-instance.ts';
+import { untilGone } from './testing/processes.ts';
+import { startTestShell } from './testing/shell.ts';
+
+test('a killed browser is reported, and so is one that can not start', async () => {
+  const killed = startTestShell();
+  const window = killed.shell.open();
+  await once(window, 'loaded');
+  killed.shell.once('all-closed', () => assert.fail('nobody has closed the window'));
+  const lost = once(killed.shell, 'lost');
+  process.kill(killed.shell.browserPid!, 'SIGKILL');
+  assert.equal((await lost)[0], -1);
+  assert.equal(window.closed, true);
+  await assert.rejects(window.command('Page.reload'), /has closed/);
+  await killed.stop();
+
+  const broken = startTestShell({ program: '/nowhere/browser' });
+  broken.shell.open();
+  assert.equal((await once(broken.shell, 'lost'))[0], -1);
+  await broken.stop();
+});
+
+test('the last window to close is reported, and another can follow', async () => {
+  const { shell, stop } = startTestShell();
+  const window = shell.open();
+  await once(window, 'loaded');
+  await Promise.all([once(shell, 'all-closed'), window.close()]);
+  await once(shell.open(), 'loaded');
+  await stop();
+});
+
+test('a killed host takes its browser along', async () => {
+  const script = `import { startTestShell } from ${JSON.stringify(join(import.meta.dirname, 'testing/shell.ts'))};
+    const { shell, folder } = startTestShell();
+    shell.open().on('loaded', () => console.log(JSON.stringify([shell.browserPid, folder])));`;
+  const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const [browser, folder] = JSON.parse(String((await once(child.stdout, 'data'))[0])) as [number, string];
+  child.kill('SIGKILL');
+  await untilGone(browser);
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+});
+
+test('a later launch is handed to the running program, and a dead one gives way', async () => {
+  // Long enough that the socket can't lie in the folder itself.
+  const folder = mkdtempSync(join(tmpdir(), 'x'.repeat(100)));
+  const module = JSON.stringify(join(import.meta.dirname, 'single-instance.ts'));
+  const script = `import { becomeOnlyInstance } from ${module};
+    await becomeOnlyInstance(${JSON.stringify(folder)}, {}, () => {}); console.log('ready'); setInterval(() => {}, 1e6)`;
+  const dead = spawn(process.execPath, ['--input-type=module', '-e', script], { stdio: ['ignore', 'pipe', 'inherit'] });
+  await once(dead.stdout, 'data');
+  dead.kill('SIGKILL');
+  await once(dead, 'exit');
+
+  const taken: Launch[] = [];
+  const launch = (name: string): Launch => ({ argv: [name], cwd: '/ä' });
+  assert.equal(await becomeOnlyInstance(folder, launch('first'), (other) => taken.push(other)), true);
+  assert.equal(await becomeOnlyInstance(folder, launch('second'), () => {}), false);
+  assert.deepEqual(taken, [launch('second')]);
+  rmSync(folder, { recursive: true });
+});
