@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { DevToolsPipe, Json } from './devtools-pipe.ts';
 import type { HostMessage } from './wire.ts';
+import type { X11Display } from './x11-display.ts';
 
 export interface Rect {
   x: number;
@@ -29,6 +30,8 @@ export class AppWindow extends EventEmitter<{ focus: []; loaded: []; crashed: []
   closed = false;
   /** The outer frame as the page last reported it. */
   bounds: Rect | undefined;
+  /** The window on its X display, where there is one. */
+  onDisplay: { display: X11Display; id: number } | undefined;
   #loaded = false;
   #kept: HostMessage[] = [];
   #attach!: (target: { pipe: DevToolsPipe; targetId: string; session: string }) => void;

@@ -10,10 +10,15 @@ import { pageObjectMethods } from './page-objects.ts';
 import { installPageHost } from './page/page-host.ts';
 import type { PageRequest, PageSetup, WireAnswer } from './wire.ts';
 import { WireFiles } from './wire-files.ts';
+import type { X11Display } from './x11-display.ts';
 
 export interface ShellOptions extends BrowserOptions {
   /** The address of the program's page, without query and fragment. */
   page: string;
+  /** The display of the windows, when they lose the system's frame and pages draw their own. */
+  display?: X11Display;
+  /** No window gets smaller. */
+  minimum?: { width: number; height: number };
   boot(args: string[]): BootRecord;
   calls(window: AppWindow): Partial<Answers<HostCallName>>;
   /** Whether pages may load something from this address. */
@@ -60,6 +65,8 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
   #lastWindow = 0;
   /** Windows come up one after the other, so that each meets its page. */
   #opening = Promise.resolve();
+  /** What the browser had on the display before the next window. */
+  #onDisplay: number[] = [];
   #expected: { window: AppWindow; bounds?: Partial<Rect>; attached: () => void } | undefined;
 
   constructor(options: ShellOptions) {
@@ -107,6 +114,7 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
     const bounds = await window.options.bounds;
     const opener = this.windows.find(({ loaded }) => loaded) ?? this.windows.find(({ targetId }) => targetId);
     if (opener && !opener.loaded) await Promise.race([once(opener, 'loaded'), once(opener, 'closed')]);
+    this.#onDisplay = (this.#browser && (await this.#options.display?.windowsOf(this.#browser.pid))) ?? [];
     const attached = new Promise<void>((resolve) => (this.#expected = { window, bounds, attached: resolve }));
     if (opener?.loaded) {
       await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
@@ -115,6 +123,17 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
       this.#startBrowser(address, bounds);
     }
     await Promise.race([attached, this.#browser?.ended]);
+    await this.#dress(window);
+  }
+
+  /** Finds the new window on its display and takes its frame away. */
+  async #dress(window: AppWindow): Promise<void> {
+    const { display } = this.#options;
+    if (!display || !this.#browser) return;
+    const id = await display.newWindowOf(this.#browser.pid, this.#onDisplay);
+    if (id === undefined) return;
+    window.onDisplay = { display, id };
+    await display.removeFrame(id);
   }
 
   async #endBrowser(): Promise<void> {
@@ -212,7 +231,12 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
         window.setLoaded();
       },
       focus: (focused: boolean) => window.setFocused(focused),
-      bounds: (x: number, y: number, width: number, height: number) => (window.bounds = { x, y, width, height }),
+      bounds: async (x: number, y: number, width: number, height: number) => {
+        window.bounds = { x, y, width, height };
+        const { minimum } = this.#options;
+        if (minimum && (width < minimum.width || height < minimum.height))
+          await window.place({ width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) });
+      },
     };
   }
 

@@ -8,6 +8,8 @@ type WindowCall =
   | 'toggleMaximize'
   | 'toggleFullscreen'
   | 'closeWindow'
+  | 'setOpacity'
+  | 'setAlwaysOnTop'
   | 'moveWindowBy'
   | 'openDevTools'
   | 'editCommand'
@@ -19,6 +21,8 @@ export function windowCalls(window: AppWindow): Answers<WindowCall> {
     const { windowState } = await window.frame();
     await window.setFrame({ windowState: windowState === state ? 'normal' : state });
   };
+  let [opacity, alwaysOnTop] = [1, false];
+  let place = Promise.resolve({ left: 0, top: 0, at: 0 });
   return {
     async windowState() {
       const { windowState } = await window.frame();
@@ -27,19 +31,36 @@ export function windowCalls(window: AppWindow): Answers<WindowCall> {
         maximized: windowState === 'maximized',
         fullscreen: windowState === 'fullscreen',
         focused: window.focused,
-        alwaysOnTop: false,
-        opacity: 1,
-        canSetOpacity: false,
-        canStayOnTop: false,
+        alwaysOnTop,
+        opacity,
+        canSetOpacity: !!window.onDisplay,
+        canStayOnTop: !!window.onDisplay,
       };
     },
     minimize: () => window.setFrame({ windowState: 'minimized' }),
     toggleMaximize: () => toggle('maximized'),
     toggleFullscreen: () => toggle('fullscreen'),
     closeWindow: () => window.close(),
-    async moveWindowBy(dx, dy) {
-      const { left, top } = await window.frame();
-      await window.setFrame({ left: left + dx, top: top + dy });
+    async setOpacity(value) {
+      opacity = value;
+      await window.onDisplay?.display.setOpacity(window.onDisplay.id, value);
+    },
+    async setAlwaysOnTop(on) {
+      alwaysOnTop = on;
+      await window.onDisplay?.display.setAbove(window.onDisplay.id, on);
+    },
+    moveWindowBy(dx, dy) {
+      // The system lags behind a drag: within one, our own last position is the true one.
+      place = place.then(async (last) => {
+        const frame = Date.now() - last.at < 500 ? last : await window.frame();
+        if ('windowState' in frame && frame.windowState !== 'normal') await window.setFrame({ windowState: 'normal' });
+        const next = { left: frame.left + dx, top: frame.top + dy };
+        await window.setFrame(next);
+        return { ...next, at: Date.now() };
+      });
+      const moved = place.then(() => {});
+      place = place.catch(() => ({ left: 0, top: 0, at: 0 }));
+      return moved;
     },
     openDevTools: () => window.openDevTools(),
     async editCommand(command) {

@@ -1,0 +1,42 @@
+// The part of the package that we use; it has no types of its own.
+declare module 'x11' {
+  import type { EventEmitter } from 'node:events';
+
+  type Answer<T> = (error: Error | null, result: T) => void;
+
+  export interface XClient extends EventEmitter {
+    InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void;
+    GetProperty(
+      remove: 0 | 1,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      answer: Answer<{ type: number; format: number; data: Buffer }>,
+    ): void;
+    ChangeProperty(mode: 0, window: number, name: number, type: number, unit: 32, data: number[]): void;
+    DeleteProperty(window: number, name: number): void;
+    SendEvent(window: number, propagate: boolean, mask: number, event: Buffer): void;
+    QueryPointer(window: number, answer: Answer<{ rootX: number; rootY: number }>): void;
+    require(extension: 'randr', answer: Answer<Randr>): void;
+    terminate(): void;
+  }
+
+  export interface Randr {
+    GetScreenResourcesCurrent(window: number, answer: Answer<{ crtcs: number[]; config_timestamp: number }>): void;
+    GetCrtcInfo(
+      crtc: number,
+      timestamp: number,
+      answer: Answer<{ x: number; y: number; width: number; height: number }>,
+    ): void;
+  }
+
+  export interface XDisplay {
+    client: XClient;
+    screen: { root: number; pixel_width: number; pixel_height: number }[];
+  }
+
+  const x11: { createClient(answer: Answer<XDisplay>): XClient };
+  export default x11;
+}
