@@ -10,5 +10,5 @@ bootstrapApplication(AppComponent, { providers: [importProvidersFrom(AppModule)]
   console.error(error);
   // Without a root there is nothing that could show it better. Nobody answers an alert in a script run.
   if (!scriptPathFromArgv()) alert(errorToMessage(error));
-  void host().call('closeWindow');
+  void host().call('closeWindow', -1);
 });

@@ -54,6 +54,12 @@ export function getExtraResourcePath(
   return join(packaged ? resourcesPath : cwd, `extra${suffix}`);
 }
 
+/** The thumbnail daemon of this system and processor. */
+export function daemonProgram(context: HostContext): string {
+  const name = process.platform === 'win32' ? 'td.exe' : 'td';
+  return join(getExtraResourcePath(context, process.platform), process.arch, name);
+}
+
 /** What every page is told before its first line runs. */
 export function bootRecord(context: HostContext, args: string[], ownFrame: boolean): BootRecord {
   return {

@@ -1,8 +1,12 @@
+import { resolve } from 'node:path';
 import type { HostToWindow } from '../shared/channels.ts';
-import type { AppWindow, Rect } from '../shell/app-window.ts';
+import type { AppWindow } from '../shell/app-window.ts';
 import type { DesktopShell } from '../shell/desktop-shell.ts';
+import type { Launch } from '../shell/single-instance.ts';
 import { sendTo, type MessageHandlers, type RequestHandlers } from './channels.ts';
+import { workspaceDirFromArgv } from './command-line.ts';
 import type { HostContext } from './host-context.ts';
+import type { WindowGeometry } from './window-geometry.ts';
 
 /** Path equality as the system sees it. */
 export function samePath(a: string, b: string, platform: string = process.platform): boolean {
@@ -14,24 +18,19 @@ export function workspaceLink(dir: string): string {
   return `#/workspace?cwd=${encodeURIComponent(dir)}&forceReload=${Date.now()}`;
 }
 
-/** Where new windows go and what the last one leaves behind. */
-export interface Placement {
-  place(focused: AppWindow | undefined, isFirst: boolean): Promise<Partial<Rect>>;
-  save(bounds: Rect): void;
-}
-
 /** The program's open windows: what each shows, which had the focus last, and how new ones come up. */
 export class HostWindows {
   readonly #context: HostContext;
   readonly #shell: DesktopShell;
-  readonly #placement: Placement;
+  readonly #geometry: WindowGeometry;
   readonly #windowWorkspaces = new Map<number, string>();
   readonly #windowLastFocused = new Map<number, number>();
+  readonly #crashed = new Set<number>();
 
-  constructor(context: HostContext, shell: DesktopShell, placement: Placement) {
+  constructor(context: HostContext, shell: DesktopShell, geometry: WindowGeometry) {
     this.#context = context;
     this.#shell = shell;
-    this.#placement = placement;
+    this.#geometry = geometry;
   }
 
   get handlers(): Pick<MessageHandlers & RequestHandlers, 'window-workspace' | 'create-new-window'> {
@@ -45,6 +44,15 @@ export class HostWindows {
     for (const window of this.#shell.windows) sendTo(window, channel, ...payload);
   };
 
+  /** What a later launch of the program asks for: its workspace, or just the program. */
+  takeLaunch({ argv, cwd }: Launch): void {
+    const dir = workspaceDirFromArgv(argv);
+    const opened = dir
+      ? this.openWorkspaceWindow(resolve(cwd, dir), workspaceLink(resolve(cwd, dir)))
+      : this.#shell.windows[0]?.focus();
+    opened?.catch((error: Error) => console.error(`A second launch: ${error.message}`));
+  }
+
   /** The focused window, else the first open one, else a new one. */
   getFirstWindow(): AppWindow {
     return this.#shell.focusedWindow ?? this.#shell.windows[0] ?? this.createNewWindow();
@@ -55,16 +63,27 @@ export class HostWindows {
     const { focusedWindow, windows } = this.#shell;
     const window = this.#shell.open({
       route: link,
-      bounds: this.#placement.place(focusedWindow, windows.length === 0),
+      bounds: this.#geometry.place(focusedWindow, windows.length === 0),
       args: scriptMode ? [`--orvik-script=${scriptMode.scriptPath}`] : [],
     });
+    window.on('crashed', () => this.#revive(window));
     window.on('focus', () => this.#windowLastFocused.set(window.id, Date.now()));
     window.once('closed', () => {
-      if (!scriptMode && window.bounds) this.#placement.save(window.bounds);
+      if (!scriptMode && window.bounds) this.#geometry.save(window.bounds);
       this.#windowWorkspaces.delete(window.id);
       this.#windowLastFocused.delete(window.id);
     });
     return window;
+  }
+
+  /** A page whose process has died starts again, unless it dies over and over. */
+  #revive(window: AppWindow): void {
+    const again = this.#crashed.has(window.id);
+    console.error(`The page of window ${window.id} has crashed${again ? ' again' : ': it starts anew'}.`);
+    if (again) return;
+    this.#crashed.add(window.id);
+    setTimeout(() => this.#crashed.delete(window.id), 30_000).unref();
+    window.command('Page.reload').catch((error: Error) => console.error(error.message));
   }
 
   /** Brings the window that shows a workspace to the front, or opens one. */

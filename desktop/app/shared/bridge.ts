@@ -136,7 +136,8 @@ export interface HostCalls {
   minimize(): void;
   toggleMaximize(): void;
   toggleFullscreen(): void;
-  closeWindow(): void;
+  /** The exit code is the program's when this was its last window. */
+  closeWindow(exitCode?: number): void;
   setOpacity(opacity: number): void;
   setAlwaysOnTop(on: boolean): void;
   /** Moves the window by page pixels, for the page's own title bar. */

@@ -28,6 +28,8 @@ export class AppWindow extends EventEmitter<{ focus: []; loaded: []; crashed: []
   readonly options: WindowOptions;
   focused = false;
   closed = false;
+  /** What the page wants the program to end with, should this be its last window. */
+  exitCode = 0;
   /** The outer frame as the page last reported it. */
   bounds: Rect | undefined;
   /** The window on its X display, where there is one. */

@@ -56,7 +56,10 @@ function fulfil(requestId: string, answer: WireAnswer | undefined): Json {
 }
 
 /** The program's windows, drawn by the system's browser. */
-export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint: string]; 'all-closed': [] }> {
+export class DesktopShell extends EventEmitter<{
+  lost: [code: number, complaint: string];
+  'all-closed': [exitCode: number];
+}> {
   readonly windows: AppWindow[] = [];
   readonly #options: ShellOptions;
   readonly #files: WireFiles;
@@ -246,7 +249,7 @@ export class DesktopShell extends EventEmitter<{ lost: [code: number, complaint:
     this.#sessions.delete(id);
     session.bridge?.close();
     if (!this.#removeWindow(session.window)) return;
-    if (!this.windows.length) this.emit('all-closed');
+    if (!this.windows.length) this.emit('all-closed', session.window.exitCode);
   }
 
   #removeWindow(window: AppWindow): boolean {

@@ -15,6 +15,15 @@ type WindowCall =
   | 'editCommand'
   | 'showOpenDialog';
 
+/** Where a drag has put the window, and when. */
+interface Place {
+  left: number;
+  top: number;
+  at: number;
+  windowState?: string;
+}
+const unknownPlace: Place = { left: 0, top: 0, at: 0 };
+
 /** Calls with which a page handles its own window. */
 export function windowCalls(window: AppWindow): Answers<WindowCall> {
   const toggle = async (state: 'maximized' | 'fullscreen'): Promise<void> => {
@@ -22,7 +31,7 @@ export function windowCalls(window: AppWindow): Answers<WindowCall> {
     await window.setFrame({ windowState: windowState === state ? 'normal' : state });
   };
   let [opacity, alwaysOnTop] = [1, false];
-  let place = Promise.resolve({ left: 0, top: 0, at: 0 });
+  let place = Promise.resolve(unknownPlace);
   return {
     async windowState() {
       const { windowState } = await window.frame();
@@ -40,7 +49,10 @@ export function windowCalls(window: AppWindow): Answers<WindowCall> {
     minimize: () => window.setFrame({ windowState: 'minimized' }),
     toggleMaximize: () => toggle('maximized'),
     toggleFullscreen: () => toggle('fullscreen'),
-    closeWindow: () => window.close(),
+    async closeWindow(exitCode = 0) {
+      window.exitCode = exitCode;
+      await window.close();
+    },
     async setOpacity(value) {
       opacity = value;
       await window.onDisplay?.display.setOpacity(window.onDisplay.id, value);
@@ -49,18 +61,17 @@ export function windowCalls(window: AppWindow): Answers<WindowCall> {
       alwaysOnTop = on;
       await window.onDisplay?.display.setAbove(window.onDisplay.id, on);
     },
-    moveWindowBy(dx, dy) {
-      // The system lags behind a drag: within one, our own last position is the true one.
-      place = place.then(async (last) => {
-        const frame = Date.now() - last.at < 500 ? last : await window.frame();
-        if ('windowState' in frame && frame.windowState !== 'normal') await window.setFrame({ windowState: 'normal' });
-        const next = { left: frame.left + dx, top: frame.top + dy };
-        await window.setFrame(next);
-        return { ...next, at: Date.now() };
-      });
-      const moved = place.then(() => {});
-      place = place.catch(() => ({ left: 0, top: 0, at: 0 }));
-      return moved;
+    async moveWindowBy(dx, dy) {
+      const before = place;
+      const move = async (): Promise<Place> => {
+        // The system lags behind a drag: within one, our own last position is the true one.
+        const last = await before.catch(() => unknownPlace);
+        const { left, top, windowState = 'normal' } = Date.now() - last.at < 500 ? last : await window.frame();
+        if (windowState !== 'normal') await window.setFrame({ windowState: 'normal' });
+        await window.setFrame({ left: left + dx, top: top + dy });
+        return { left: left + dx, top: top + dy, at: Date.now() };
+      };
+      await (place = move());
     },
     openDevTools: () => window.openDevTools(),
     async editCommand(command) {

@@ -15,13 +15,32 @@ declare module 'x11' {
       length: number,
       answer: Answer<{ type: number; format: number; data: Buffer }>,
     ): void;
-    ChangeProperty(mode: 0, window: number, name: number, type: number, unit: 32, data: number[]): void;
+    ChangeProperty(mode: 0, window: number, name: number, type: number, unit: 8 | 32, data: number[] | Buffer): void;
     DeleteProperty(window: number, name: number): void;
-    SendEvent(window: number, propagate: boolean, mask: number, event: Buffer): void;
+    SendEvent(window: number, propagate: boolean, mask: number, event: Buffer | SelectionNotify): void;
+    AllocID(): number;
+    CreateWindow(id: number, parent: number, x: number, y: number, width: number, height: number): void;
+    SetSelectionOwner(owner: number, selection: number): void;
+    ConvertSelection(requestor: number, selection: number, target: number, property: number): void;
     QueryPointer(window: number, answer: Answer<{ rootX: number; rootY: number }>): void;
     require(extension: 'randr', answer: Answer<Randr>): void;
     terminate(): void;
   }
+
+  export interface SelectionNotify {
+    type: 31;
+    name: 'SelectionNotify';
+    seq: number;
+    time: number;
+    requestor: number;
+    selection: number;
+    target: number;
+    property: number;
+  }
+
+  export type SelectionEvent =
+    | SelectionNotify
+    | (Omit<SelectionNotify, 'type' | 'name'> & { name: 'SelectionRequest' | 'SelectionClear' });
 
   export interface Randr {
     GetScreenResourcesCurrent(window: number, answer: Answer<{ crtcs: number[]; config_timestamp: number }>): void;

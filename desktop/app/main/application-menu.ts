@@ -1,0 +1,114 @@
+import type { AppMenuItem } from '../shared/channels.ts';
+import { manifest } from '../shared/manifest.ts';
+
+/** What a menu entry does: a standard action of every program, or one of this program's own. */
+export type MenuAction =
+  | { role: string }
+  | { run: 'new-window' | 'check-for-updates' | 'documentation' }
+  | { send: 'show-about-dialog' | 'open-preferences' | 'open-releasenotes' | 'send-feedback' | 'help-us-diagnose' };
+
+interface Entry {
+  label: string;
+  accelerator?: string;
+  action: MenuAction;
+}
+
+export type MenuItem = Entry | 'separator';
+
+export interface Menu {
+  label: string;
+  items: MenuItem[];
+}
+
+/** Standard entries by role, with the keys that people know for them. */
+const roles: Record<string, { label: string; accelerator?: string }> = {
+  quit: { label: 'Quit', accelerator: 'Ctrl+Q' },
+  undo: { label: 'Undo', accelerator: 'Ctrl+Z' },
+  redo: { label: 'Redo', accelerator: 'Ctrl+Shift+Z' },
+  cut: { label: 'Cut', accelerator: 'Ctrl+X' },
+  copy: { label: 'Copy', accelerator: 'Ctrl+C' },
+  paste: { label: 'Paste', accelerator: 'Ctrl+V' },
+  delete: { label: 'Delete' },
+  selectAll: { label: 'Select All', accelerator: 'Ctrl+A' },
+  toggleDevTools: { label: 'Toggle Developer Tools' },
+  reload: { label: 'Reload', accelerator: 'Ctrl+R' },
+  forceReload: { label: 'Force Reload', accelerator: 'Ctrl+Shift+R' },
+  resetZoom: { label: 'Actual Size', accelerator: 'Ctrl+0' },
+  zoomIn: { label: 'Zoom In', accelerator: 'Ctrl+Plus' },
+  zoomOut: { label: 'Zoom Out', accelerator: 'Ctrl+-' },
+  togglefullscreen: { label: 'Toggle Full Screen', accelerator: 'F11' },
+  minimize: { label: 'Minimize' },
+  close: { label: 'Close', accelerator: 'Ctrl+W' },
+};
+
+const standard = (...names: string[]): MenuItem[] =>
+  names.map((role) => (role === '-' ? 'separator' : { ...roles[role]!, action: { role } }));
+
+const about: MenuItem = { label: 'About...', action: { send: 'show-about-dialog' } };
+const newWindow: MenuItem = { label: 'New Window...', action: { run: 'new-window' } };
+const preferences: Entry = { label: 'Preferences…', action: { send: 'open-preferences' } };
+// Nothing to open until the build knows its address.
+const documentation: MenuItem[] = manifest.links.docs
+  ? [{ label: 'Documentation', action: { run: 'documentation' } }]
+  : [];
+const help: MenuItem[] = [
+  { label: 'Check for Updates…', action: { run: 'check-for-updates' } },
+  'separator',
+  ...documentation,
+  { label: 'Release Notes', action: { send: 'open-releasenotes' } },
+  { label: 'Send Feedback…', action: { send: 'send-feedback' } },
+  { label: 'Help us Diagnose...', action: { send: 'help-us-diagnose' } },
+];
+const edit: Menu = {
+  label: 'Edit',
+  items: standard('undo', 'redo', '-', 'cut', 'copy', 'paste', 'delete', '-', 'selectAll'),
+};
+
+/** The application menu. On macOS too it opens from a window, whose browser owns the menu bar. */
+export function getMenuTemplate(isDebugVersion: boolean, platform: string = process.platform): Menu[] {
+  const view: Menu = {
+    label: 'View',
+    items: [
+      ...(isDebugVersion ? standard('toggleDevTools', 'reload', 'forceReload', '-') : []),
+      ...standard('resetZoom', 'zoomIn', 'zoomOut', '-', 'togglefullscreen'),
+    ],
+  };
+  if (platform !== 'darwin')
+    return [
+      { label: 'File', items: [newWindow, preferences, 'separator', ...standard('quit')] },
+      edit,
+      view,
+      { label: 'Window', items: standard('minimize', 'close') },
+      { label: 'Help', items: [about, 'separator', ...help] },
+    ];
+  return [
+    {
+      label: manifest.productName,
+      items: [about, 'separator', { ...preferences, accelerator: 'Ctrl+,' }, 'separator', ...standard('quit')],
+    },
+    { label: 'File', items: [newWindow, 'separator', ...standard('close')] },
+    edit,
+    view,
+    { label: 'Window', items: standard('minimize') },
+    { label: 'Help', items: help },
+  ];
+}
+
+/** "Ctrl+Shift+R" as people of this system know it. */
+function hintOf(accelerator: string | undefined, platform: string): string | undefined {
+  if (platform !== 'darwin') return accelerator;
+  return accelerator?.replace('Ctrl+', '⌘').replace('Shift+', '⇧');
+}
+
+/** The menu as a window draws it: every entry that can be chosen has a number, which the window sends back. */
+export function drawnMenu(
+  menus: Menu[],
+  platform: string = process.platform,
+): { items: AppMenuItem[]; actions: MenuAction[] } {
+  const actions: MenuAction[] = [];
+  const draw = (item: MenuItem): AppMenuItem => {
+    if (item === 'separator') return { type: 'separator' };
+    return { label: item.label, hint: hintOf(item.accelerator, platform), choice: actions.push(item.action) - 1 };
+  };
+  return { items: menus.map(({ label, items }) => ({ label, submenu: items.map(draw) })), actions };
+}

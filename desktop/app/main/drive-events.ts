@@ -1,0 +1,44 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import type { SendToAll } from './channels.ts';
+import { DriveWatcher } from './drive-watcher.ts';
+
+/** The system needs a while to mount a device and give it a letter. */
+const EVENT_DELAY_ATTACH = 8000;
+const EVENT_DELAY_DETACH = 2000;
+
+/** Prints 2 for a device that arrives and 3 for one that leaves. */
+const windowsScript = `Register-CimIndicationEvent -ClassName Win32_VolumeChangeEvent -SourceIdentifier volumes
+  while ($true) { (Wait-Event -SourceIdentifier volumes).SourceEventArgs.NewEvent.EventType; Remove-Event volumes }`;
+
+/** Of a burst of events only the last one is told, after its own delay. */
+export function delayedVolumeEvents(sendToAll: SendToAll): (eventType: string) => void {
+  let pending: NodeJS.Timeout | undefined;
+  return (eventType) => {
+    const attached = eventType === '2';
+    if (!attached && eventType !== '3') return;
+    clearTimeout(pending);
+    const delay = attached ? EVENT_DELAY_ATTACH : EVENT_DELAY_DETACH;
+    pending = setTimeout(() => sendToAll(attached ? 'volume-attach' : 'volume-eject'), delay);
+  };
+}
+
+function watchWindowsVolumes(sendToAll: SendToAll): ChildProcess {
+  const listener = spawn('powershell', ['-NoProfile', '-Command', windowsScript], { windowsHide: true });
+  listener.on('error', ({ message }) => console.error(`failed to load usb module: ${message}`));
+  const tell = delayedVolumeEvents(sendToAll);
+  createInterface({ input: listener.stdout }).on('line', (line) => tell(line.trim()));
+  return listener;
+}
+
+/** Tells every window when a drive comes or goes; the result ends that. */
+export function watchDrives(sendToAll: SendToAll): () => void {
+  if (process.platform === 'win32') {
+    const listener = watchWindowsVolumes(sendToAll);
+    return () => void listener.kill();
+  }
+  const watcher = new DriveWatcher();
+  watcher.driveEvents$.on('event', ({ type }) => sendToAll(type === 'mount' ? 'volume-attach' : 'volume-eject'));
+  watcher.start().catch(() => {}); // logged there; this run goes without
+  return () => watcher.stop();
+}

@@ -1,0 +1,40 @@
+import { manifest } from '../shared/manifest.ts';
+import type { AppWindow } from '../shell/app-window.ts';
+import { sendTo, type MessageHandlers, type RequestHandlers } from './channels.ts';
+import type { HostLog } from './host-log.ts';
+
+/** A steady stream of the same notification stays silent. */
+const repeatedWithin = 3000;
+
+type Notice = { title: string; body: string };
+
+/** Shows silent notifications of the system, each text only once in a while. */
+export function notifier(show: (window: AppWindow, notice: Notice) => void): MessageHandlers['custom-notification'] {
+  let lastNotification: (Notice & { timestamp: number }) | undefined;
+  return (window, { title, body }) => {
+    const timestamp = Date.now();
+    const last = lastNotification;
+    lastNotification = { title, body, timestamp };
+    const repeated = last?.title === title && last.body === body && timestamp - last.timestamp <= repeatedWithin;
+    if (!repeated) show(window, { title, body });
+  };
+}
+
+function showNotification(window: AppWindow, { title, body }: Notice): void {
+  const options = JSON.stringify({ body, silent: true });
+  window
+    .evaluate(`void new Notification(${JSON.stringify(title)}, ${options})`)
+    .catch((error: Error) => console.error(`No notification: ${error.message}`));
+}
+
+type SmallChannel = 'custom-notification' | 'add-recent-document' | 'app_version' | 'get-logger-output';
+
+export function smallChannels(log: HostLog): Pick<MessageHandlers & RequestHandlers, SmallChannel> {
+  return {
+    'custom-notification': notifier(showNotification),
+    // The list of recent documents belongs to the browser here, which gives no way in.
+    'add-recent-document': (_, path) => console.log(`Recent document: ${path.replaceAll('\\', '/')}`),
+    app_version: (window) => sendTo(window, 'app_version', { version: manifest.version }),
+    'get-logger-output': () => log.loggerOutput,
+  };
+}

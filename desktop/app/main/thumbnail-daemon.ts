@@ -1,0 +1,92 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { DaemonServerInfo } from '../shared/channels.ts';
+import type { SendToAll } from './channels.ts';
+import { getErrorMessage } from './host-files.ts';
+import type { HostLog } from './host-log.ts';
+
+const pollInterval = 100;
+const longestWait = 5000;
+
+interface Needs {
+  /** The daemon's program file. */
+  program: string;
+  log: Pick<HostLog, 'logToRenderer'>;
+  sendToAll: SendToAll;
+}
+
+/** The helper that draws thumbnails and serves them on a local port, which it tells in a file. */
+export class ThumbnailDaemon {
+  readonly #needs: Needs;
+  #process: ChildProcess | undefined;
+  #info: DaemonServerInfo | null = null;
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+  }
+
+  get thumbnailDaemonServerInfo(): DaemonServerInfo | null {
+    return this.#info;
+  }
+
+  async start(): Promise<void> {
+    const { program, log } = this.#needs;
+    this.kill();
+    this.#info = null;
+    const file = join(tmpdir(), `td-${Math.random().toString(36).slice(2)}.json`);
+    const daemon = spawn(program, ['--port', '0'], { detached: true });
+    this.#process = daemon;
+    daemon.once('error', ({ message }) => {
+      log.logToRenderer('logger', 'error', `thumbnail-daemon: ${message}`);
+      this.#process = undefined;
+    });
+    daemon.stderr.on('data', (text: Buffer) => {
+      log.logToRenderer('logger', 'error', `thumbnail-daemon: ${text.toString()}`);
+      process.stdout.write(text);
+    });
+    daemon.stdout.on('data', (text: Buffer) => console.log(text.toString()));
+    daemon.stdin.on('error', () => {}); // it has ended already
+    daemon.stdin.end(file);
+    const info = await this.#readInfo(file, daemon);
+    remove(file);
+    if (!info) return;
+    this.#info = info;
+    if (info.port) this.#needs.sendToAll('set-td-serverinfo', info);
+  }
+
+  kill(): void {
+    this.#process?.kill();
+    this.#process = undefined;
+  }
+
+  /** Waits for the daemon's file, which may be there before all of it is written. */
+  async #readInfo(file: string, daemon: ChildProcess): Promise<DaemonServerInfo | undefined> {
+    const end = Date.now() + longestWait;
+    let failure: unknown;
+    do {
+      try {
+        return JSON.parse(readFileSync(file, 'utf8')) as DaemonServerInfo;
+      } catch (error) {
+        failure = error;
+        if (!(error instanceof SyntaxError) && (error as NodeJS.ErrnoException).code !== 'ENOENT') break;
+      }
+      await sleep(pollInterval);
+      if (this.#process !== daemon) return undefined; // it couldn't start, or was ended meanwhile
+    } while (Date.now() < end);
+    if (failure instanceof SyntaxError) console.log('failed to parse thumbnail daemon file:', failure.message);
+    else console.log('error accessing thumbnail daemon file:', getErrorMessage(failure));
+    if (Date.now() >= end) console.log('timeout waiting for thumbnail daemon file');
+    return undefined;
+  }
+}
+
+function remove(file: string): void {
+  try {
+    rmSync(file, { force: true });
+  } catch (error) {
+    console.log(`failed to delete temp file: ${getErrorMessage(error)}`);
+  }
+}

@@ -1,0 +1,93 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { Transform } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { parse } from 'yaml';
+import type { DownloadProgress, UpdateInfo } from '../shared/channels.ts';
+
+type UpdateFile = UpdateInfo['files'][number];
+
+/** What the windows know as "no connection". */
+const networkErrors: Record<string, string> = {
+  ENOTFOUND: 'net::ERR_NAME_NOT_RESOLVED',
+  EAI_AGAIN: 'net::ERR_INTERNET_DISCONNECTED',
+  ENETUNREACH: 'net::ERR_INTERNET_DISCONNECTED',
+};
+
+async function get(address: string, signal?: AbortSignal): Promise<Response> {
+  const { protocol, hostname } = new URL(address);
+  if (protocol !== 'https:' && !['localhost', '127.0.0.1'].includes(hostname))
+    throw new Error(`Updates come over HTTPS only, not from ${address}`);
+  let response: Response;
+  try {
+    response = await fetch(address, { signal, redirect: 'follow' });
+  } catch (error) {
+    const code = (error as { cause?: { code?: string } }).cause?.code ?? '';
+    throw networkErrors[code] ? new Error(networkErrors[code], { cause: error }) : error;
+  }
+  if (!response.ok) throw new Error(`The update feed answered ${response.status} for ${address}`);
+  return response;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+
+/** Reads an update description; the addresses of its files may be relative to it. */
+export function readUpdateInfo(text: string, address: string): UpdateInfo {
+  const value: unknown = parse(text);
+  if (!isRecord(value) || typeof value['version'] !== 'string' || !Array.isArray(value['files']))
+    throw new Error(`The update description at ${address} names no version or no files`);
+  const files = value['files'].filter(isRecord).map((file) => ({
+    ...(file as unknown as UpdateFile),
+    url: new URL(String(file['url']), address).href,
+  }));
+  return { ...value, version: value['version'], files };
+}
+
+/** The newest release for this system, as the feed describes it. */
+export async function fetchUpdateInfo(feed: string): Promise<UpdateInfo> {
+  const address = new URL(`${process.platform}.yml`, feed.endsWith('/') ? feed : `${feed}/`).href;
+  return readUpdateInfo(await (await get(address)).text(), address);
+}
+
+async function sha512Of(path: string): Promise<string> {
+  const hash = createHash('sha512');
+  await pipeline(createReadStream(path), hash);
+  return hash.digest('base64');
+}
+
+/** Downloads a file of a release. What isn't exactly what the feed describes is deleted and never used. */
+export async function downloadUpdateFile(
+  { url, sha512, size }: UpdateFile,
+  path: string,
+  signal: AbortSignal,
+  progress: (progress: DownloadProgress) => void,
+): Promise<void> {
+  if (!sha512) throw new Error(`The feed gives no checksum for ${url}`);
+  try {
+    const response = await get(url, signal);
+    const total = size ?? Number(response.headers.get('content-length') ?? 0);
+    const start = Date.now();
+    let [transferred, told] = [0, 0];
+    const count = new Transform({
+      transform(chunk: Buffer, _, done) {
+        transferred += chunk.length;
+        const now = Date.now();
+        if (now - told > 100 || transferred === total) {
+          told = now;
+          const percent = total ? Math.min(100, (100 * transferred) / total) : 0;
+          progress({ percent, transferred, total, bytesPerSecond: (1000 * transferred) / Math.max(1, now - start) });
+        }
+        done(null, chunk);
+      },
+    });
+    const body = response.body as unknown as AsyncIterable<Buffer>;
+    await pipeline(body, count, createWriteStream(path, { mode: 0o600 }), { signal });
+    if (size !== undefined && transferred !== size)
+      throw new Error(`The download has ${transferred} bytes in place of ${size}`);
+    if ((await sha512Of(path)) !== sha512) throw new Error('The download is damaged: its checksum is wrong');
+  } catch (error) {
+    await rm(path, { force: true });
+    throw error;
+  }
+}
