@@ -1,5 +1,4 @@
-import { availableParallelism } from 'node:os';
-import { Worker } from 'node:worker_threads';
+import type { Worker } from 'node:worker_threads';
 
 /** What a thread can do: each job takes one task, a text, and returns something that can be copied. */
 export type Jobs = Readonly<Record<string, (task: string) => unknown>>;
@@ -68,12 +67,7 @@ export class Crew {
    * takes a tenth of a second to start, so few of them pay where the work is done soon.
    */
   static async start(module: string, setting: unknown, helpersWanted: number): Promise<Crew> {
-    const count = Math.min(availableParallelism() - 1, helpersWanted);
-    const helpers = Array.from({ length: count }, () => {
-      const helper = new Worker(new URL('./crew-worker.ts', import.meta.url), { workerData: { module, setting } });
-      helper.unref();
-      return helper;
-    });
+    const helpers = helpersWanted > 0 ? startHelpers(module, setting, helpersWanted) : [];
     const { start } = (await import(module)) as { start(setting: unknown): Jobs };
     return new Crew(start(setting), helpers);
   }
@@ -113,6 +107,17 @@ export class Crew {
   private order(job: string, tasks: Tasks, next: Int32Array): Order {
     return { id: ++this.lastId, job, tasks, next, begun: counter() };
   }
+}
+
+function startHelpers(module: string, setting: unknown, wanted: number): Worker[] {
+  // Loaded here, since most runs work alone.
+  const { Worker } = process.getBuiltinModule('node:worker_threads');
+  const { availableParallelism } = process.getBuiltinModule('node:os');
+  return Array.from({ length: Math.min(availableParallelism() - 1, wanted) }, () => {
+    const helper = new Worker(new URL('./crew-worker.ts', import.meta.url), { workerData: { module, setting } });
+    helper.unref();
+    return helper;
+  });
 }
 
 const counter = (): Int32Array => new Int32Array(new SharedArrayBuffer(4));

@@ -1,7 +1,6 @@
-import { hash as digestOf } from 'node:crypto';
 import { lstatSync, readdirSync, readlinkSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
-import { hashFile } from './objects.ts';
+import { digestOf, hashFile } from './objects.ts';
 import { isStorable, type Rules } from './rules.ts';
 import { Bit } from './status-bits.ts';
 import type { Folder, Item, TreeReader } from './tree.ts';
@@ -186,7 +185,7 @@ function compare(path: string, stats: Stats, staged: Item | undefined, known: st
   if (isLink !== (staged.type === 'L')) return [Bit.modifiedType, known];
   if (!isLink && stats.size !== staged.size) return [Bit.modifiedSize, known];
   try {
-    const hash = known || (isLink ? digestOf('sha256', readlinkSync(path)) : hashFile(path));
+    const hash = known || (isLink ? digestOf(readlinkSync(path)) : hashFile(path));
     return [hash === staged.hash ? 0 : isLink ? Bit.modifiedLink : Bit.modifiedHash, hash];
   } catch (error) {
     if (['ENOENT', 'EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code!)) return [0, ''];

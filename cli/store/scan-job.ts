@@ -61,10 +61,22 @@ export function start(setting: ScanSetting): Jobs {
   const comparison = comparisonOf(setting);
   return {
     /** Goes again through folders that were seen before. */
-    again: (task) => scanAgain(comparison, setting, JSON.parse(task) as Seen[]),
+    again(task) {
+      const seen = parseSeen(task);
+      return seen && scanAgain(comparison, setting, seen);
+    },
     /** Goes through a folder and all below it. */
     through: (path) => scanThrough(comparison, setting, path),
   };
+}
+
+/** The records in a text; nothing when a crash has damaged it. */
+function parseSeen(text: string): Seen[] | undefined {
+  try {
+    return JSON.parse(text) as Seen[];
+  } catch {
+    return undefined;
+  }
 }
 
 function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[]): Scanned {

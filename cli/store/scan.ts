@@ -1,4 +1,3 @@
-import { hash as digestOf } from 'node:crypto';
 import { Crew, tasksOf, textOf } from './crew.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
 import { readIgnoreFile } from './rules.ts';
@@ -40,7 +39,7 @@ interface Scope {
 export async function scan(store: Store, state: State, scope: Scope): Promise<Found[]> {
   const cache = readScanCache(store.folder);
   const { setting, rules } = settingFor(store, state, scope, cache);
-  const { found, texts, count } = cache ? await scanAgain(setting, cache) : await scanFirst(setting);
+  const { found, texts, count } = (cache && (await scanAgain(setting, cache))) ?? (await scanFirst(setting));
   if (texts && !scope.everything) {
     writeScanCache(store.folder, { head: setting.head, stage: setting.stage, rules, count }, texts);
     if (setting.learned.folders.size) forgetLearned(store.folder);
@@ -67,7 +66,7 @@ function settingFor(
 ): { setting: ScanSetting; rules: string } {
   const patterns = readIgnoreFile(root);
   const versions = topFolders(state);
-  const rules = digestOf('sha256', JSON.stringify([state.tracked, patterns]));
+  const rules = JSON.stringify([state.tracked, patterns]);
   const learned = readLearned(folder);
   const setting: ScanSetting = {
     root,
@@ -93,9 +92,11 @@ interface Outcome {
   count: number;
 }
 
-async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome> {
+/** Nothing when what the last scan has left is damaged. */
+async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
   const crew = await Crew.start('./scan-job.ts', setting, Math.min(mostHelpers, Math.floor(cache.count / namesEach)));
-  const parts = await crew.share<Scanned>('again', cache.texts);
+  const parts = await crew.share<Scanned | undefined>('again', cache.texts);
+  if (!parts.every((part) => part !== undefined)) return undefined;
   const found = parts.flatMap((part) => part.found);
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
   if (same) return { found, texts: undefined, count: cache.count };

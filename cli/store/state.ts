@@ -3,7 +3,6 @@ import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { absolute, storeName } from '../paths.ts';
 import { replaceFile } from './files.ts';
-import { withLock } from './lock.ts';
 
 /** The store of one workspace. */
 export interface Store {
@@ -122,7 +121,8 @@ export function writeState(store: Store, state: State): void {
 }
 
 /** Changes the state while no other process does. When the work fails, the state stays as it was. */
-export function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
+export async function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
+  const { withLock } = await import('./lock.ts');
   return withLock(store.folder, async () => {
     const state = readState(store);
     const result = await work(state);

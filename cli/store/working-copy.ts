@@ -1,12 +1,11 @@
 import { existsSync, readdirSync, readlinkSync, rmdirSync, rmSync, type Stats } from 'node:fs';
-import { hash as digestOf } from 'node:crypto';
 import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { Crew, tasksOf } from './crew.ts';
 import { statsAt } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks } from './keep.ts';
-import { hashFile, objectPath } from './objects.ts';
+import { digestOf, hashFile, objectPath } from './objects.ts';
 import { isChangedSince, type Placed, type PlaceSetting } from './place-job.ts';
 import { readIgnoreFile, Rules } from './rules.ts';
 import { learn } from './scan-cache.ts';
@@ -74,7 +73,7 @@ const uncommitted = (): Failure =>
 /** Whether a file has the content of an item. */
 function holds(path: string, { type, size, hash }: Item): boolean {
   const stats = statsAt(path);
-  if (type === 'L') return Boolean(stats?.isSymbolicLink()) && digestOf('sha256', readlinkSync(path)) === hash;
+  if (type === 'L') return Boolean(stats?.isSymbolicLink()) && digestOf(readlinkSync(path)) === hash;
   return Boolean(stats?.isFile()) && stats!.size === size && hashFile(path) === hash;
 }
 

@@ -9,7 +9,6 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { absolute } from '../paths.ts';
-import { withLock } from './lock.ts';
 import { isStore, newState, openStore, readState, storeAt, writeState } from './state.ts';
 
 /** The layout of the stores that this program makes; the client offers to migrate older ones. */
@@ -25,6 +24,7 @@ export async function createWorkspace(input: {
   if (input.store && absolute(input.store) !== store.folder)
     throw new Failure('refused', 'A workspace keeps its versions in its own folder; not elsewhere.');
   for (const folder of ['objects', 'versions']) mkdirSync(join(store.folder, folder), { recursive: true });
+  const { withLock } = await import('./lock.ts');
   await withLock(store.folder, () => {
     if (isStore(store)) throw new Failure('refused', `There is already a workspace at ${input.folder}.`);
     writeState(store, newState(input.name?.trim() || basename(root)));
