@@ -19,6 +19,7 @@ import { ItemStatus } from './item-status.ts';
     '[attr.itemid]': 'itemId()',
     '[attr.aria-selected]': 'isSelected()',
     draggable: 'true',
+    '[class.active]': 'selection.active() === browserItem().stats.abspath',
     '[class.animate-drag-hover-charge]': 'isOpening()',
     '(mousedown)': 'press($event)',
     '(mouseup)': 'selection.onItemMouseUp($event, browserItem())',

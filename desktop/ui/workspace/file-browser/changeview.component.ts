@@ -13,6 +13,7 @@ import { ChangeViewListComponent } from './changeview-list.component.ts';
 import { ChangeViewToolbarComponent } from './changeview-toolbar.component.ts';
 import { DirectoryListing } from './directory-listing.ts';
 import { fileBrowserParts } from './file-browser-parts.ts';
+import { focusItems } from './focus-items.ts';
 import { ItemContextMenu } from './item-context-menu.ts';
 import { ItemDrag } from './item-drag.ts';
 import { ItemDrop } from './item-drop.ts';
@@ -72,7 +73,7 @@ export class ChangeViewComponent {
     // Before any item hears of the press, so that the panel is active when it is selected.
     const press = ({ target }: MouseEvent): void => {
       if (target instanceof HTMLInputElement) return;
-      this.element.focus({ preventScroll: true });
+      focusItems(this.element);
       this.activeFilePanelStateService.activate(FilePanel.Changeview);
     };
     this.element.addEventListener('mousedown', press, { capture: true });

@@ -17,13 +17,14 @@ const featherCircleFilled = '<svg viewBox="0 0 24 24" fill="currentColor"><circl
   ],
   template: `
     @if (badge().icon; as icon) {
-      <ng-icon
-        class="icon {{ badge().iconClass }}"
+      <span
+        class="{{ badge().iconClass }}"
         role="img"
-        [name]="icon"
         [attr.aria-label]="badge().tooltip"
         [matTooltip]="badge().tooltip"
-      />
+      >
+        <ng-icon class="icon" [name]="icon" />
+      </span>
     }
   `,
   styles: `

@@ -12,6 +12,7 @@ import {
   renamePath,
   showErrorSnackbar,
 } from '../../core/index.ts';
+import { focusItems } from './focus-items.ts';
 import { elementIdOf } from './item-ids.ts';
 import type { BrowserItem, ItemStats } from './browser-item.ts';
 
@@ -49,6 +50,8 @@ export class ItemRename {
     for (const event of ['mousedown', 'mouseup', 'dblclick', 'contextmenu'])
       element.firstElementChild!.addEventListener(event, (clicked) => clicked.stopPropagation());
     const name = (await typing)?.trim() ?? '';
+    // The field has taken the focus with it.
+    if (document.activeElement === document.body) focusItems(this.element);
     try {
       if (name && name !== stats.basename) return await this.rename(stats, name);
     } catch (error) {
