@@ -1,0 +1,30 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ScriptRunResult } from '../../desktop/ui/core/script/script-runner.ts';
+import { programEnv } from './program.ts';
+
+const desktop = join(import.meta.dirname, '../../desktop');
+
+/**
+ * Runs a case as a build server would: without a screen, judged by the exit code and the result file. The folder is
+ * that of a program that has been through its first start.
+ */
+export async function runScript(
+  folder: string,
+  content: unknown,
+  { args = [], env = {} }: { args?: string[]; env?: Record<string, string> } = {},
+): Promise<{ code: number | null; result: ScriptRunResult }> {
+  const file = join(folder, 'case.json');
+  writeFileSync(file, JSON.stringify(content));
+  const program = spawn(join(desktop, 'start'), ['--script', file, ...args], {
+    cwd: desktop,
+    env: programEnv(folder, { env }),
+    stdio: 'ignore',
+  });
+  const [code] = (await once(program, 'close')) as [number | null];
+  assert.equal(existsSync(`${file}.result.json.partial`), false);
+  return { code, result: JSON.parse(readFileSync(`${file}.result.json`, 'utf8')) as ScriptRunResult };
+}
