@@ -109,7 +109,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     ended,
     async stop() {
       await browser.close();
-      if (running()) host.kill('SIGTERM');
+      if (running()) host.kill('SIGINT');
       await ended;
       if (!options.folder) rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
     },

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { watch, type FSWatcher } from 'node:fs';
 import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import { difference, getErrorMessage, pathExistsSync } from './host-files.ts';
 
 export interface DriveEvent {
@@ -92,7 +93,8 @@ export class DriveWatcher {
     else if (this.#drives.includes(name)) {
       this.#drives = this.#drives.filter((drive) => drive !== name);
       this.#emit('eject', name);
-    } else {
+    } else if (pathExistsSync(join(this.drivesPath, name))) {
+      // Else the folder itself has moved away, which the system tells with the folder's own name.
       this.#drives.push(name);
       this.#emit('mount', name);
     }

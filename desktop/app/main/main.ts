@@ -67,6 +67,8 @@ function endAtOnce(code: number): void {
   process.exit(code);
 }
 handleCrashes(context, endAtOnce);
+// Ctrl+C and a closed terminal end it as the menu does.
+for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => void quit());
 log.captureOutput();
 
 // A script run stands for itself; otherwise the program runs once, and later launches are handed to it.

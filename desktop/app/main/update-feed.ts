@@ -82,7 +82,7 @@ export async function downloadUpdateFile(
       },
     });
     const body = response.body as unknown as AsyncIterable<Buffer>;
-    await pipeline(body, count, createWriteStream(path, { mode: 0o600 }), { signal });
+    await pipeline(body, count, createWriteStream(path, { flags: 'wx', mode: 0o600 }), { signal });
     if (size !== undefined && transferred !== size)
       throw new Error(`The download has ${transferred} bytes in place of ${size}`);
     if ((await sha512Of(path)) !== sha512) throw new Error('The download is damaged: its checksum is wrong');

@@ -1,0 +1,26 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { isAllowedAddress } from './request-filter.ts';
+
+test('windows load from this machine and from the services of the build only', () => {
+  const services = ['https://crash.example.com/api', '', 'https://ai.example.com'];
+  const allowed = (address: string): boolean => isAllowedAddress(address, services);
+  for (const address of [
+    'file:///a/b.png',
+    'http://127.0.0.1:8080/thumb',
+    'http://localhost:4200/',
+    'ws://anything/',
+    'https://crash.example.com/other',
+  ])
+    assert.equal(allowed(address), true, address);
+  for (const address of [
+    'https://localhost/',
+    'http://localhost.evil.com/',
+    'http://localhost@evil.com/',
+    'https://evil.com/?crash.example.com',
+    'https://evil-crash.example.com/',
+    'https://example.com/',
+    'nonsense',
+  ])
+    assert.equal(allowed(address), false, address);
+});
