@@ -4,7 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 const tooltips = new Map<string, MatTooltip>();
 
 /** Gives a tooltip a name by which others can make it speak. */
-@Directive({ selector: '[matTooltip][tooltipName]' })
+@Directive({ selector: '[tooltipName]' })
 export class NamedTooltipDirective {
   readonly tooltipName = input.required<string>();
   private readonly tooltip = inject(MatTooltip);

@@ -16,6 +16,7 @@ import {
   showErrorSnackbar,
   toNativePath,
   type Crumb,
+  consume,
 } from '../../core/index.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
 import { addressCrumbs } from './address-crumbs.ts';
@@ -144,15 +145,13 @@ export class AddressBarComponent {
         : event.altKey && event.code === 'KeyD';
     const isDisplayed = this.element.offsetWidth > 0 || this.element.offsetHeight > 0;
     if (!isShortcut || !isDisplayed || this.element.contains(event.target as Node) || isTypingInField(event)) return;
-    event.preventDefault();
-    event.stopPropagation();
+    consume(event);
     this.showAddressBar(true);
   }
 
   /** Takes what was typed: the developer tools, a feature to switch, or a place to go to. */
   protected changeAddress(event: Event): void {
-    event.preventDefault();
-    event.stopPropagation();
+    consume(event);
     const field = event.target as HTMLInputElement;
     const typed = field.value;
     if (!typed) return;

@@ -1,10 +1,9 @@
 import { Component, ElementRef, effect, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { MatTooltip } from '@angular/material/tooltip';
 import { NavigationEnd, Router, RouterOutlet, Scroll } from '@angular/router';
-import { NgIcon, provideIcons } from '@ng-icons/core';
+import { provideIcons } from '@ng-icons/core';
 import { tablerMenu2 } from '@ng-icons/tabler-icons';
-import { HostBridge, LayoutService } from '../../core/index.ts';
+import { HostBridge, IconButtonComponent, LayoutService } from '../../core/index.ts';
 import { DragWindowDirective } from './drag-window.directive.ts';
 import { SidebarComponent } from './sidebar.component.ts';
 import { StatusbarComponent } from './statusbar.component.ts';
@@ -18,8 +17,7 @@ const anchorDelay = 100;
   selector: 'vex-layout',
   imports: [
     DragWindowDirective,
-    MatTooltip,
-    NgIcon,
+    IconButtonComponent,
     RouterOutlet,
     SidebarComponent,
     StatusbarComponent,
@@ -29,14 +27,7 @@ const anchorDelay = 100;
   host: { '(document:keydown.escape)': 'closeFloating()' },
   template: `
     <div class="frame" [style.grid-template-rows]="'minmax(0, 1fr) ' + statusbarHeight()">
-      <button
-        class="button icon-only transparent menu-button"
-        aria-label="Menu"
-        matTooltip="Menu"
-        (click)="openMainMenu()"
-      >
-        <ng-icon class="icon" name="tablerMenu2" />
-      </button>
+      <button iconButton="Menu" icon="tablerMenu2" iconSize="" class="menu-button" (click)="openMainMenu()"></button>
       @if (isFloating()) {
         <div class="sidebar-veil" (click)="closeFloating()"></div>
       }

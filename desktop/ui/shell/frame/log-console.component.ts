@@ -1,16 +1,23 @@
 import { ScrollingModule } from '@angular/cdk/scrolling';
 import { Component, computed, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { MatTooltip } from '@angular/material/tooltip';
-import { NgIcon, provideIcons } from '@ng-icons/core';
+import { provideIcons } from '@ng-icons/core';
 import { tablerClearAll, tablerCopy, tablerEye } from '@ng-icons/tabler-icons';
-import { LogSeverity, LoggerService, NamedTooltipDirective, SystemService, type LogEntry } from '../../core/index.ts';
+import {
+  LogSeverity,
+  LoggerService,
+  IconButtonComponent,
+  NamedTooltipDirective,
+  SystemService,
+  type LogEntry,
+  consume,
+} from '../../core/index.ts';
 import { getLoggerLabel, logAsText, timeOfDay } from './log-lines.ts';
 
 /** Shows the window's log. Nothing can be typed into it. */
 @Component({
   selector: 'app-terminal',
-  imports: [MatTooltip, NamedTooltipDirective, NgIcon, ScrollingModule],
+  imports: [IconButtonComponent, NamedTooltipDirective, ScrollingModule],
   viewProviders: [provideIcons({ tablerClearAll, tablerCopy, tablerEye })],
   templateUrl: './log-console.component.html',
   styleUrl: './log-console.component.css',
@@ -50,8 +57,7 @@ export class LogConsoleComponent {
   }
 
   protected onCopyAllLogsToClipboard(event: Event): void {
-    event.preventDefault();
-    event.stopPropagation();
+    consume(event);
     const button = event.currentTarget as HTMLElement;
     void this.system.copyTextToClipboard(button, 'copy-all-logs', logAsText(this.allLogs()));
   }

@@ -1,6 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon } from '@ng-icons/core';
+import { consume } from '../../core/index.ts';
 
 /** One entry of the side navigation, with the small action that comes with the pointer or the keyboard. */
 @Component({
@@ -52,8 +53,7 @@ export class PlaceComponent {
   readonly acted = output();
 
   protected act(event: Event): void {
-    event.preventDefault();
-    event.stopPropagation();
+    consume(event);
     this.acted.emit();
   }
 }

@@ -1,9 +1,8 @@
 import { AsyncPipe } from '@angular/common';
 import { Component, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { MatTooltip } from '@angular/material/tooltip';
 import { NavigationEnd, Router } from '@angular/router';
-import { NgIcon, provideIcons } from '@ng-icons/core';
+import { provideIcons } from '@ng-icons/core';
 import { featherHardDrive, featherX } from '@ng-icons/feather-icons';
 import {
   tablerBook,
@@ -33,11 +32,14 @@ import {
   AppViewUIFlowService,
   DiskNavigationService,
   FavoritesService,
+  IconButtonComponent,
+  NamedTooltipDirective,
   OutsideLinks,
   SUPPORT_EMAIL,
   SystemService,
   VolumesService,
   basename,
+  consume,
   normalizePath,
   type CloudFolder,
   type Favorite,
@@ -55,7 +57,7 @@ const shortestSpin = 1500;
 /** The way between the screens and places of the program. */
 @Component({
   selector: 'app-sidebar',
-  imports: [AsyncPipe, MatTooltip, NgIcon, PlaceComponent],
+  imports: [AsyncPipe, IconButtonComponent, NamedTooltipDirective, PlaceComponent],
   viewProviders: [
     provideIcons({
       featherHardDrive,
@@ -229,12 +231,6 @@ export class SidebarComponent {
     consume(event);
     void this.systemService.copyTextToClipboard(event.currentTarget as HTMLElement, 'copy-email', SUPPORT_EMAIL);
   }
-}
-
-/** A small control inside an entry never opens the entry as well. */
-function consume(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
 }
 
 /** A drive is listed by its letter alone, but the window stands in its root. */

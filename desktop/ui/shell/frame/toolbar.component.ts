@@ -1,9 +1,9 @@
 import { Component, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTooltip } from '@angular/material/tooltip';
-import { NgIcon, provideIcons } from '@ng-icons/core';
+import { provideIcons } from '@ng-icons/core';
 import { tablerArrowLeft, tablerArrowRight, tablerLayoutSidebarLeftExpand } from '@ng-icons/tabler-icons';
-import { AppButtonComponent, CommandBus, CommandId, LayoutService } from '../../core/index.ts';
+import { AppButtonComponent, CommandBus, CommandId, IconButtonComponent, LayoutService } from '../../core/index.ts';
 import { AddressBarComponent } from './address-bar.component.ts';
 import { ProgressStripComponent } from './progress-strip.component.ts';
 import { WindowControlsComponent } from './window-controls.component.ts';
@@ -14,8 +14,8 @@ import { WindowControlsComponent } from './window-controls.component.ts';
   imports: [
     AddressBarComponent,
     AppButtonComponent,
+    IconButtonComponent,
     MatTooltip,
-    NgIcon,
     ProgressStripComponent,
     WindowControlsComponent,
   ],
@@ -24,14 +24,7 @@ import { WindowControlsComponent } from './window-controls.component.ts';
     <orvik-window-controls />
     <div class="address-row">
       @if (!isDesktop()) {
-        <button
-          class="button icon-only transparent"
-          aria-label="Open sidebar"
-          matTooltip="Open sidebar"
-          (click)="openSidenav()"
-        >
-          <ng-icon class="icon small" name="tablerLayoutSidebarLeftExpand" />
-        </button>
+        <button iconButton="Open sidebar" icon="tablerLayoutSidebarLeftExpand" (click)="openSidenav()"></button>
       }
       <orvik-button
         id="id-orvik-toolbar-clickable-nav-back"

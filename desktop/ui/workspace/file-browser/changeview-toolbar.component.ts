@@ -3,7 +3,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { featherEye, featherFileMinus, featherX } from '@ng-icons/feather-icons';
 import { tablerEdit, tablerGridDots, tablerList, tablerSearch } from '@ng-icons/tabler-icons';
-import { ChangeViewStateService } from '../../core/index.ts';
+import { ChangeViewStateService, IconButtonComponent } from '../../core/index.ts';
 import { ToggleButtonComponent } from '../widgets/toggle-button.component.ts';
 import { ToggleGroupComponent } from '../widgets/toggle-group.component.ts';
 import type { FileviewType } from './browser-item.ts';
@@ -21,7 +21,7 @@ const TYPING_PAUSE_MS = 100;
 /** Decides which items are listed, and how. */
 @Component({
   selector: 'changeview-toolbar',
-  imports: [MatTooltip, NgIcon, ToggleButtonComponent, ToggleGroupComponent],
+  imports: [IconButtonComponent, MatTooltip, NgIcon, ToggleButtonComponent, ToggleGroupComponent],
   viewProviders: [
     provideIcons({ featherEye, featherFileMinus, featherX, tablerEdit, tablerGridDots, tablerList, tablerSearch }),
   ],

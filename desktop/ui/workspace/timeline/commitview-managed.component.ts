@@ -3,7 +3,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight, tablerCircleCheck, tablerInfoCircle } from '@ng-icons/tabler-icons';
-import { consume, isTypingInField } from '../../core/index.ts';
+import { consume, IconButtonComponent, isTypingInField } from '../../core/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
 import { hasPlatformModifier } from '../file-browser/item-selection.ts';
 import { NextVersionComponent } from './next-version.component.ts';
@@ -19,7 +19,7 @@ import { VersionRename } from './version-rename.ts';
 /** The timeline of a workspace: what has changed since the last version, and every version before. */
 @Component({
   selector: 'commitview-managed',
-  imports: [MatTooltip, NextVersionComponent, NgIcon, VersionHistoryComponent],
+  imports: [IconButtonComponent, MatTooltip, NextVersionComponent, NgIcon, VersionHistoryComponent],
   providers: [
     NextVersionState,
     SelectionScopes,

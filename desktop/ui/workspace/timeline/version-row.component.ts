@@ -4,7 +4,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerArrowUpFromArc, tablerFolderSearch, tablerHistory } from '@ng-icons/tabler-icons';
 import { tablerCircleCheckFill } from '@ng-icons/tabler-icons/fill';
 import type { VersionSummary } from '../../backend/index.ts';
-import { CommandId, consume, HostBridge, PopupMenuService } from '../../core/index.ts';
+import { CommandId, consume, HostBridge, IconButtonComponent, PopupMenuService } from '../../core/index.ts';
 import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
 import { TimelineState } from './timeline-state.ts';
@@ -19,7 +19,7 @@ const truncateString = (text: string): string =>
 /** One version, and what can be done with it. The oldest one is the base of the others. */
 @Component({
   selector: 'timeline-version-row',
-  imports: [MatTooltip, NgIcon],
+  imports: [IconButtonComponent, MatTooltip, NgIcon],
   viewProviders: [
     provideIcons({
       tablerArrowUpFromArc,
