@@ -127,7 +127,7 @@ export interface EnvInspectorData {
       color: var(--amber);
     }
     .chip[data-source='registry'] {
-      background: color-mix(in srgb, var(--violet) 20%, var(--card));
+      background: color-mix(in srgb, var(--violet) 12%, var(--card));
       color: var(--violet);
     }
     .critical .chip[data-source='not set'] {
