@@ -1,5 +1,5 @@
 import { stringify } from 'yaml';
-import { runCommand } from '../../backend/index.ts';
+import { errorToMessage, runCommand } from '../../backend/index.ts';
 import { getAppVersionString, isRecord, LogSeverity, type LogEntry } from '../../core/index.ts';
 import { isSensitive } from './env-variables.ts';
 
@@ -13,7 +13,11 @@ export interface DiagnosticFacts {
 /** Everything that support needs to know of a set-up, as one text to read and to pass on. */
 export async function diagnosticReport({ workdir, absPath, xqservers, log }: DiagnosticFacts): Promise<string> {
   const currentDate = new Date().toISOString();
-  const [info, config] = await Promise.all([describe('info', workdir), describe('config', workdir)]);
+  const [info, config] = await Promise.all([
+    // Without a server there is nothing to describe, and that is worth knowing too.
+    describe('info', workdir).catch((error: unknown) => errorToMessage(error).trim()),
+    describe('config', workdir),
+  ]);
   const report = {
     currentDate,
     app: { version: getAppVersionString(), location: location.href, workdir, absPath, xqservers },
