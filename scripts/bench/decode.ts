@@ -10,6 +10,7 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { referenceSchema } from '../../desktop/ui/testing/reference-schema.ts';
 import type { BenchRow } from '../bench.ts';
+import { median } from '../median.ts';
 
 const entries = 100_000;
 const rounds = 7;
@@ -38,8 +39,6 @@ function statusReply(): Uint8Array {
   }
   return reply.serializeBinary();
 }
-
-const median = (times: number[]): number => times.sort((a, b) => a - b)[times.length >> 1]!;
 
 export async function bench(): Promise<BenchRow[]> {
   const bytes = statusReply();

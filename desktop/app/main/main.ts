@@ -23,6 +23,7 @@ import { ThumbnailDaemon } from './thumbnail-daemon.ts';
 import { createUpdater } from './updater.ts';
 import { WindowGeometry } from './window-geometry.ts';
 
+delete process.env['NODE_COMPILE_CACHE']; // for this process alone
 const context = readHostContext(process.argv.slice(2));
 const { scriptMode, orvikAppData, isDebugVersion } = context;
 const underTest = process.env['NODE_ENV'] === 'test';
@@ -40,6 +41,7 @@ const shell = new DesktopShell({
   debuggingPort: process.env['ORVIK_CDP_PORT'],
   windowClass: 'Orvik',
   keepTimers: !!scriptMode,
+  developer: isDebugVersion,
   minimum: { width: 512, height: 512 },
   boot: (args) => bootRecord(context, args, headless || !!display),
   calls: allCalls,

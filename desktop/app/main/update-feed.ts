@@ -3,7 +3,6 @@ import { createReadStream, createWriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { parse } from 'yaml';
 import type { DownloadProgress, UpdateInfo } from '../shared/channels.ts';
 
 type UpdateFile = UpdateInfo['files'][number];
@@ -33,7 +32,8 @@ async function get(address: string, signal?: AbortSignal): Promise<Response> {
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 /** Reads an update description; the addresses of its files may be relative to it. */
-export function readUpdateInfo(text: string, address: string): UpdateInfo {
+async function readUpdateInfo(text: string, address: string): Promise<UpdateInfo> {
+  const { parse } = await import('yaml');
   const value: unknown = parse(text);
   if (!isRecord(value) || typeof value['version'] !== 'string' || !Array.isArray(value['files']))
     throw new Error(`The update description at ${address} names no version or no files`);

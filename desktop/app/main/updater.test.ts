@@ -55,7 +55,7 @@ function startUpdater(feed: string): {
   const installed: string[] = [];
   const waiting = new Map<string, (message: unknown[]) => void>();
   const updater = new Updater({
-    feed,
+    feed: async () => feed,
     version: '2026.7.0',
     sendToAll: ((...message: [string, ...unknown[]]) => {
       sent.push(message);

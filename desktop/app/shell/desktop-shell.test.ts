@@ -119,3 +119,26 @@ test('a document in a frame, a foreign page and a message without the secret get
   assert.equal(await run(forged), 403);
   assert.equal(await run(`return fetch('http://example.com/').then(() => 'loaded', () => 'blocked')`), 'blocked');
 });
+
+test('keys of the browser do nothing, keys of a text field and of the window do', async () => {
+  const pressed = async (init: object): Promise<unknown> =>
+    run(`return !document.body.dispatchEvent(
+      new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...${JSON.stringify(init)} }))`);
+  const ctrlKey = true;
+  for (const key of [
+    { ctrlKey, code: 'KeyN' },
+    { ctrlKey, shiftKey: true, code: 'KeyT' },
+    { key: 'F5', code: 'F5' },
+    { altKey: true, code: 'ArrowLeft' },
+    { ctrlKey, code: 'KeyR' },
+  ])
+    assert.equal(await pressed(key), true, JSON.stringify(key));
+  for (const key of [
+    { ctrlKey, code: 'KeyC' },
+    { ctrlKey, code: 'KeyW' },
+    { ctrlKey, shiftKey: true, code: 'KeyZ' },
+    { key: 'F11', code: 'F11' },
+    { code: 'KeyN' },
+  ])
+    assert.equal(await pressed(key), false, JSON.stringify(key));
+});

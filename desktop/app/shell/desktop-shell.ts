@@ -7,7 +7,7 @@ import { BrowserProcess, type BrowserOptions } from './browser-process.ts';
 import type { Json } from './devtools-pipe.ts';
 import { PageBridge, type PageBridgeNeeds } from './page-bridge.ts';
 import { pageObjectMethods } from './page-objects.ts';
-import { installPageHost } from './page/page-host.ts';
+import { pageScript } from './page/page-host.ts';
 import type { PageRequest, PageSetup, WireAnswer } from './wire.ts';
 import { WireFiles } from './wire-files.ts';
 import type { X11Display } from './x11-display.ts';
@@ -19,6 +19,8 @@ export interface ShellOptions extends BrowserOptions {
   display?: X11Display;
   /** No window gets smaller. */
   minimum?: { width: number; height: number };
+  /** Leaves the browser's reload and developer tools to their keys. */
+  developer?: boolean;
   boot(args: string[]): BootRecord;
   calls(window: AppWindow): Partial<Answers<HostCallName>>;
   /** Whether pages may load something from this address. */
@@ -187,6 +189,8 @@ export class DesktopShell extends EventEmitter<{
       secret: session.secret,
       page: this.#options.page,
       syncAddress,
+      developer: !!this.#options.developer,
+      frameless: this.#options.display && (this.#options.minimum ?? { width: 1, height: 1 }),
     };
     const patterns = [{ urlPattern: 'http*' }, { urlPattern: '*', resourceType: 'Document' }];
     const prepared = Promise.all([
@@ -194,11 +198,7 @@ export class DesktopShell extends EventEmitter<{
       pipe.send('Runtime.enable', {}, id),
       pipe.send('Runtime.addBinding', { name: '__toHost' }, id),
       pipe.send('Page.enable', {}, id),
-      pipe.send(
-        'Page.addScriptToEvaluateOnNewDocument',
-        { source: `(${installPageHost.toString()})(${JSON.stringify(setup)})` },
-        id,
-      ),
+      pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(setup) }, id),
       pipe.send('Inspector.enable', {}, id),
     ]);
     if (held) {
@@ -233,6 +233,7 @@ export class DesktopShell extends EventEmitter<{
         if (!this.windows.includes(window)) this.windows.push(window);
         window.setLoaded();
       },
+      place: (x: number, y: number, width: number, height: number) => window.place({ x, y, width, height }),
       focus: (focused: boolean) => window.setFocused(focused),
       bounds: async (x: number, y: number, width: number, height: number) => {
         window.bounds = { x, y, width, height };

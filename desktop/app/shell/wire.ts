@@ -10,6 +10,10 @@ export interface PageSetup {
   page: string;
   /** Where synchronous requests go; the host answers them before they reach any network. */
   syncAddress: string;
+  /** The browser's own tools for developers stay within reach. */
+  developer: boolean;
+  /** The page draws the window's frame, which gets no smaller than this. */
+  frameless?: { width: number; height: number };
 }
 
 /** Page to host: the number of the awaited answer (0: none), then what to do. */

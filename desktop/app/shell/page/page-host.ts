@@ -1,6 +1,8 @@
 /// <reference lib="dom" />
 import type { OpenDialogOptions, PageHost, ProcessListener } from '../../shared/bridge.ts';
 import type { HostMessage, PageSetup, WireAnswer, WireBytes, WireError, WireFile, WireProcessEnd } from '../wire.ts';
+import { addEdges } from './edges.ts';
+import { teachManners } from './manners.ts';
 
 declare global {
   /** Given to every frame by the browser; a message without the secret is ignored. */
@@ -9,11 +11,16 @@ declare global {
   var __fromHost: ((message: string) => unknown) | undefined;
 }
 
+interface Helpers {
+  teachManners: typeof teachManners;
+  addEdges: typeof addEdges;
+}
+
 /**
  * Builds the page's side of the bridge. The host sends this function's own text into the page, before the page's
- * first script: it can use nothing but its argument and the browser.
+ * first script: it can use nothing but its arguments and the browser.
  */
-export function installPageHost({ boot, secret, page, syncAddress }: PageSetup): void {
+function installPageHost({ boot, secret, page, syncAddress, developer, frameless }: PageSetup, helpers: Helpers): void {
   if (window !== window.top || location.href.split(/[?#]/)[0] !== page) return;
   const toHost = globalThis.__toHost!;
   delete globalThis.__toHost;
@@ -229,6 +236,14 @@ export function installPageHost({ boot, secret, page, syncAddress }: PageSetup):
   const reportBounds = (): void => tell('bounds', screenX, screenY, outerWidth, outerHeight);
   addEventListener('resize', reportBounds);
   addEventListener('pagehide', reportBounds);
+  helpers.teachManners({ mac: boot.platform === 'darwin', developer });
+  if (frameless) helpers.addEdges(frameless, (...bounds) => tell('place', ...bounds));
   tell('loaded');
   reportFocus();
+}
+
+/** The script that a page runs before its own. */
+export function pageScript(setup: PageSetup): string {
+  const helpers = `{ teachManners: ${teachManners.toString()}, addEdges: ${addEdges.toString()} }`;
+  return `(${installPageHost.toString()})(${JSON.stringify(setup)}, ${helpers})`;
 }

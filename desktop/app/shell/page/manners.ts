@@ -1,0 +1,37 @@
+/// <reference lib="dom" />
+
+/**
+ * Makes a browser's page behave like a program's window: no browser shortcuts, no browser menu, no file that is
+ * dropped by accident. Whatever the program handles itself stays as it is. Sent into the page as text, so it can use
+ * nothing but its argument and the browser.
+ */
+export function teachManners({ mac, developer }: { mac: boolean; developer: boolean }): void {
+  const functionKeys = ['F1', 'F3', 'F5', 'F6', 'F7', 'F12'];
+  const plain = 'DEFGHJKLNOPRSTU';
+  const shifted = 'ABCDIJMNOPRST';
+  const isBrowserKey = ({ code, key, altKey, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean => {
+    if (functionKeys.includes(key)) return true;
+    const letter = code.startsWith('Key') ? code.slice(3) : '';
+    const command = mac ? metaKey : ctrlKey;
+    if (developer && command && (letter === 'R' || (shiftKey && letter === 'I'))) return false;
+    if (command && !altKey && shiftKey) return code === 'Delete' || (letter !== '' && shifted.includes(letter));
+    if (command && !altKey) return letter !== '' && plain.includes(letter);
+    // Back, forward and the browser's own menu and address bar.
+    return !mac && altKey && !command && ['ArrowLeft', 'ArrowRight', 'Home', 'KeyD', 'KeyE', 'KeyF'].includes(code);
+  };
+  addEventListener('keydown', (event) => {
+    if (isBrowserKey(event)) event.preventDefault();
+  });
+
+  addEventListener('contextmenu', (event) => {
+    const field = (event.target as Element).closest('input, textarea, [contenteditable]');
+    if (!field && getSelection()!.isCollapsed) event.preventDefault();
+  });
+
+  addEventListener('dragover', (event) => {
+    if (event.defaultPrevented || !event.dataTransfer) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  });
+  addEventListener('drop', (event) => event.preventDefault());
+}
