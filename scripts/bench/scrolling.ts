@@ -5,7 +5,7 @@ import { startProgram, type Program } from '../../test/e2e/program.ts';
 import type { BenchRow } from '../bench.ts';
 
 /** Scrolls an element to its end and back, and gives the longest time between two frames, in milliseconds. */
-const longestFrame = (selector: string): string => `(async () => {
+export const longestFrame = (selector: string): string => `(async () => {
   const element = document.querySelector(${JSON.stringify(selector)});
   const frame = () => new Promise(requestAnimationFrame);
   let last = await frame();

@@ -55,5 +55,7 @@ export function shortVersionHash(hash: string): string {
 
 /** The code units of a text in hexadecimal, for ids of elements. */
 export function toHexString(text: string): string {
-  return Array.from({ length: text.length }, (_, index) => text.charCodeAt(index).toString(16)).join('');
+  let codes = '';
+  for (let place = 0; place < text.length; place++) codes += text.charCodeAt(place).toString(16);
+  return codes;
 }

@@ -44,7 +44,7 @@ export class BrowserItemDirective {
   private readonly previewService = inject(PreviewService);
 
   protected readonly itemId = computed(() => getUniqueItemId(this.browserItem().stats.abspath));
-  protected readonly elementId = computed(() => elementIdOf(this.browserItem().stats.abspath));
+  protected readonly elementId = computed(() => elementIdOf(this.itemId()));
 
   protected readonly isOpening = computed(() => this.drag.hoverItemPath() === this.browserItem().stats.abspath);
   readonly isSelected = computed(() => this.selection.isSelected(this.browserItem()));

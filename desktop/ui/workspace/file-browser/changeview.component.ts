@@ -5,7 +5,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { AppBusyState, AppState } from '../../core/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { elementIdOf } from './item-ids.ts';
+import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserKeys } from './browser-keys.ts';
 import { BrowserList } from './browser-list.ts';
 import { ChangeViewGridComponent } from './changeview-grid.component.ts';
@@ -63,7 +63,9 @@ export class ChangeViewComponent {
   /** What a screen reader takes for focused, while its element is on the page. */
   protected readonly activeElementId = computed(() => {
     const active = this.selection.active();
-    return this.layout.drawnItems().some(({ stats }) => stats.abspath === active) ? elementIdOf(active!) : null;
+    return this.layout.drawnItems().some(({ stats }) => stats.abspath === active)
+      ? elementIdOf(getUniqueItemId(active!))
+      : null;
   });
 
   constructor() {

@@ -11,7 +11,7 @@ import {
 } from '../../core/index.ts';
 import { CreateWorkspaceFlow } from '../../shell/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
-import { elementIdOf } from './item-ids.ts';
+import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserLocation } from './browser-location.ts';
 import type { BrowserItem } from './browser-item.ts';
 import { ItemClipboard } from './item-clipboard.ts';
@@ -127,6 +127,8 @@ export class ItemContextMenu {
   }
 
   private boxOf({ stats }: BrowserItem): DOMRect {
-    return (document.getElementById(elementIdOf(stats.abspath)) ?? this.element).getBoundingClientRect();
+    return (
+      document.getElementById(elementIdOf(getUniqueItemId(stats.abspath))) ?? this.element
+    ).getBoundingClientRect();
   }
 }

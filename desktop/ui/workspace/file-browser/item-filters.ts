@@ -1,9 +1,8 @@
 import type { BrowserItem } from './browser-item.ts';
 
-const { compare } = new Intl.Collator();
-
 /** Puts items in their order: by name, as the user's language sorts them. */
-export const compareByName = (a: BrowserItem, b: BrowserItem): number => compare(a.stats.basename, b.stats.basename);
+export const compareByName = (a: BrowserItem, b: BrowserItem): number =>
+  a.stats.basename.localeCompare(b.stats.basename);
 
 export function filterItemsForSearch(items: readonly BrowserItem[], text: string): readonly BrowserItem[] {
   if (!text) return items;

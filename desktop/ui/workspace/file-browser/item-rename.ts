@@ -13,7 +13,7 @@ import {
   showErrorSnackbar,
 } from '../../core/index.ts';
 import { focusItems } from './focus-items.ts';
-import { elementIdOf } from './item-ids.ts';
+import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import type { BrowserItem, ItemStats } from './browser-item.ts';
 
 /** Why a text can't be the name of an item in its folder: it would lead out of it. */
@@ -38,7 +38,7 @@ export class ItemRename {
 
   /** The element that shows an item's name, while the item is on the page. */
   nameElementOf(abspath: string): HTMLElement | null {
-    return this.element.querySelector(`#${elementIdOf(abspath)} .file-display-name`);
+    return this.element.querySelector(`#${elementIdOf(getUniqueItemId(abspath))} .file-display-name`);
   }
 
   async renameItem({ stats }: BrowserItem): Promise<void> {

@@ -1,5 +1,5 @@
 import { isStatusChanged, isStatusDir } from '../../backend/index.ts';
-import { basename, extensionOf, joinPath, previewTypeOf } from '../../core/index.ts';
+import { basename, extensionOf, previewTypeOf } from '../../core/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
 import type { BrowserItem } from './browser-item.ts';
 import { compareByName } from './item-filters.ts';
@@ -11,9 +11,11 @@ export function buildWorkspaceContextView(
   workspacePath: string,
 ): BrowserItem[] {
   const items: BrowserItem[] = [];
+  // A workspace can have a hundred thousand changes, so each path is only put together.
+  const root = workspacePath.endsWith('/') ? workspacePath : `${workspacePath}/`;
   for (const [relpath, entry] of statusItems) {
     if (!isStatusChanged(entry) || !isStatusShown(entry) || isStatusDir(entry)) continue;
-    const abspath = joinPath(workspacePath, relpath);
+    const abspath = root + relpath;
     const ext = extensionOf(relpath);
     items.push({
       displayName: relpath,
