@@ -7,7 +7,13 @@ import { NgIcon } from '@ng-icons/core';
   selector: 'button[iconButton]',
   imports: [NgIcon],
   hostDirectives: [{ directive: MatTooltip, inputs: ['matTooltipPosition', 'matTooltipDisabled'] }],
-  host: { class: 'button icon-only transparent', type: 'button', '[attr.aria-label]': 'iconButton()' },
+  host: {
+    class: 'button icon-only transparent',
+    type: 'button',
+    '[attr.aria-label]': 'iconButton()',
+    // Whoever clicks knows the button, and the tooltip would cover what opens.
+    '(click)': 'tooltip.hide()',
+  },
   template: `<ng-icon class="icon {{ iconSize() }}" [name]="icon()" />`,
 })
 export class IconButtonComponent {
@@ -18,8 +24,9 @@ export class IconButtonComponent {
   /** What the tooltip says when the name alone is not enough. */
   readonly hint = input('');
 
+  protected readonly tooltip = inject(MatTooltip);
+
   constructor() {
-    const tooltip = inject(MatTooltip);
-    effect(() => void (tooltip.message = this.hint() || this.iconButton()));
+    effect(() => void (this.tooltip.message = this.hint() || this.iconButton()));
   }
 }
