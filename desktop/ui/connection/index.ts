@@ -1,1 +1,3 @@
-export {};
+export * from './create-workspace/create-workspace-state.ts';
+export * from './create-workspace/create-workspace-ui-flow.service.ts';
+export * from './servers/consolidated-server.service.ts';

@@ -7,6 +7,7 @@ import {
   EXPERIMENTS_DOCS_URL,
   type HelpTopic,
   licenseTextUrl,
+  NAME_SYNTAX_URL,
   RELEASE_NOTES_URL,
   SERVER_PRICING_URL,
   SUPPORT_PAGE_URL,
@@ -43,6 +44,11 @@ export class OutsideLinks {
 
   openXQServerPricing(): void {
     this.open(SERVER_PRICING_URL, 'OrvikApp.Open.ServerPricing');
+  }
+
+  /** What a name may hold, from the server's point of view. */
+  openNameSyntax(): void {
+    this.open(NAME_SYNTAX_URL);
   }
 
   openReleaseNotes(): void {

@@ -33,24 +33,6 @@ export class ConnectionService {
   async requestInfo(_workdir: string): Promise<void> {}
 }
 
-/** Client workspaces by the `canonicalPath` of their root. */
-export type ClientsByRoot = ReadonlyMap<
-  string,
-  readonly { client: { getClient(): string; getOwner(): string }; server: string }[]
->;
-
-/** The servers, users and client workspaces that the program has heard of. */
-@Injectable({ providedIn: 'root' })
-export class ConsolidatedServerService {
-  readonly onUpdateClientList$: Observable<unknown> = NEVER;
-
-  getClientsByRoot(): ClientsByRoot {
-    return new Map();
-  }
-  /** Looks around in the background. */
-  discoverSilently(): void {}
-}
-
 /** Files that wait for a resolve on the server. */
 @Injectable({ providedIn: 'root' })
 export class ConflictsService {

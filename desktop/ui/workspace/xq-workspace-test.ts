@@ -1,6 +1,6 @@
 import { cmdDescribeConfig, getEnvVarValue } from '../backend/index.ts';
+import type { ClientsByRoot } from '../connection/index.ts';
 import { canonicalPath, joinPath, pathExists } from '../core/index.ts';
-import type { ClientsByRoot } from './server-needs.ts';
 
 const USUAL_CONFIG_FILE = '.xqconfig';
 

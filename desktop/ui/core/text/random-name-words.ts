@@ -98,3 +98,7 @@ export const RANDOM_NAME_WORDS: readonly string[] = `
 `
   .trim()
   .split(/\s+/);
+
+export function randomWord(): string {
+  return RANDOM_NAME_WORDS[Math.floor(Math.random() * RANDOM_NAME_WORDS.length)]!;
+}

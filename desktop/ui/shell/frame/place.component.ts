@@ -14,8 +14,7 @@ import { consume } from '../../core/index.ts';
       class="place-open"
       [id]="openId()"
       [attr.aria-current]="current() ? 'page' : null"
-      [attr.aria-disabled]="unavailable() ? true : null"
-      [matTooltip]="unavailable() || hint()"
+      [matTooltip]="hint()"
       (click)="opened.emit($event)"
     >
       @if (icon(); as name) {
@@ -41,8 +40,6 @@ export class PlaceComponent {
   readonly icon = input<string>();
   readonly hint = input('');
   readonly current = input(false);
-  /** Why the entry can't be used now. It stays in reach of the keyboard, so that the reason can be read. */
-  readonly unavailable = input('');
   readonly openId = input<string>('');
   readonly textId = input<string>('');
   readonly action = input<string>();

@@ -44,7 +44,7 @@ import {
   type CloudFolder,
   type Favorite,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow, noCreateWorkspaceYet } from '../needs.ts';
+import { CreateWorkspaceFlow } from '../needs.ts';
 import { WorkspacesService, trimWorkspaceName, type RecentWorkspace } from '../workspaces.service.ts';
 import { PlaceComponent } from './place.component.ts';
 import type { PopoverRef } from './popover-ref.ts';
@@ -103,7 +103,7 @@ export class SidebarComponent {
   private readonly systemService = inject(SystemService);
   private readonly links = inject(OutsideLinks);
   private readonly popover = inject(PopoverService);
-  private readonly createWorkspaceFlow = inject(CreateWorkspaceFlow, { optional: true });
+  private readonly createWorkspaceFlow = inject(CreateWorkspaceFlow);
 
   protected readonly favorites = toSignal(this.favoritesService.favorites$, { initialValue: [] });
   protected readonly volumes = toSignal(this.volumesService.volumes$, { initialValue: [] });
@@ -122,7 +122,6 @@ export class SidebarComponent {
     ),
   );
 
-  protected readonly whyNoCreate = this.createWorkspaceFlow ? '' : noCreateWorkspaceYet;
   protected readonly listing = signal(false);
   protected readonly refreshing = signal(false);
   private emojiPopover?: PopoverRef;
@@ -166,7 +165,7 @@ export class SidebarComponent {
 
   protected createWorkspace(event: Event): void {
     consume(event);
-    void this.createWorkspaceFlow?.createWorkspaceAction();
+    void this.createWorkspaceFlow.createWorkspaceAction();
   }
 
   protected removeFavorite({ path }: Favorite): void {

@@ -13,8 +13,10 @@ import {
   provideCommandContributor,
   provideStateContributor,
 } from '../../core/index.ts';
+import { CreateWorkspaceState, CreateWorkspaceUIFlowService } from '../../connection/index.ts';
 import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
 import { OvkWorkspaceService, OvkWorkspaceUIFlowService, VersionViewStateService } from '../../versions/index.ts';
+import { CreateWorkspaceFlow } from '../needs.ts';
 
 /**
  * Every service that brings commands or shows state, in the order in which calling programs list them.
@@ -36,7 +38,9 @@ export const appRegistration: (Provider | EnvironmentProviders)[] = [
   provideStateContributor(HistoryStateContributor),
   provideStateContributor(ConnectionStateContributor),
   provideStateContributor(ServersStateContributor),
+  provideStateContributor(CreateWorkspaceState),
 
+  { provide: CreateWorkspaceFlow, useExisting: CreateWorkspaceUIFlowService },
   { provide: LocalStoreSource, useExisting: OvkWorkspaceService },
   { provide: VersionViewSelection, useExisting: VersionViewStateService },
 ];

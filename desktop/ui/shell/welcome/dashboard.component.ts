@@ -5,7 +5,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolderPlus } from '@ng-icons/tabler-icons';
 import { DiskNavigationService, toNativePath } from '../../core/index.ts';
-import { CreateWorkspaceFlow, noCreateWorkspaceYet } from '../needs.ts';
+import { CreateWorkspaceFlow } from '../needs.ts';
 import { WorkspacesService, trimWorkspaceName, type RecentWorkspace } from '../workspaces.service.ts';
 
 /** Where a window without a folder begins: the workspaces that were opened before, and the way to a new one. */
@@ -18,18 +18,17 @@ import { WorkspacesService, trimWorkspaceName, type RecentWorkspace } from '../w
 })
 export class DashboardComponent {
   private readonly diskNavigationService = inject(DiskNavigationService);
-  private readonly createWorkspaceFlow = inject(CreateWorkspaceFlow, { optional: true });
+  private readonly createWorkspaceFlow = inject(CreateWorkspaceFlow);
 
   /** Set when the welcome screen leads here: "Create..." is the next step then, and says so. */
   readonly blinkExamples = input<string>();
 
   protected readonly workspaces = toSignal(inject(WorkspacesService).workspaces$, { initialValue: [] });
-  protected readonly whyNoCreate = this.createWorkspaceFlow ? '' : noCreateWorkspaceYet;
   protected readonly trimWorkspaceName = trimWorkspaceName;
   protected readonly toNativePath = toNativePath;
 
   protected createWorkspace(): void {
-    void this.createWorkspaceFlow?.createWorkspaceAction();
+    void this.createWorkspaceFlow.createWorkspaceAction();
   }
 
   protected open({ workdir }: RecentWorkspace): void {

@@ -34,7 +34,7 @@ export class ItemContextMenu {
   private readonly bridge = inject(HostBridge);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
-  private readonly createWsUIFlow = inject(CreateWorkspaceFlow, { optional: true });
+  private readonly createWsUIFlow = inject(CreateWorkspaceFlow);
   private readonly location = inject(BrowserLocation);
   private readonly status = inject(ItemStatus);
   private readonly selection = inject(ItemSelection);
@@ -108,7 +108,7 @@ export class ItemContextMenu {
       commands: this.commands,
       clipboard: this.clipboard,
       copyText: (lines) => void this.bridge.clipboard.writeText(lines.join('\n')),
-      createWorkspace: this.createWsUIFlow ? (path) => this.createWsUIFlow!.createWorkspaceAction(path) : undefined,
+      createWorkspace: (path) => void this.createWsUIFlow.createWorkspaceAction(path),
       createItem: (path, isDir) => void this.newItem.createNewItemAndPromptRename(path, isDir),
       rename: (renamed) => void this.itemRename.renameItem(renamed),
       reviewStorage: () => void this.xqStorageUIFlowService.openReviewStorageUIFlow(workspacePath),

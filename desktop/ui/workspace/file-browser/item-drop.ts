@@ -22,7 +22,7 @@ export class ItemDrop {
   private readonly diskNavigation = inject(DiskNavigationService);
   private readonly changeViewStateService = inject(ChangeViewStateService);
   private readonly systemService = inject(SystemService);
-  private readonly createWsUIFlow = inject(CreateWorkspaceFlow, { optional: true });
+  private readonly createWsUIFlow = inject(CreateWorkspaceFlow);
   private readonly location = inject(BrowserLocation);
   private readonly listing = inject(DirectoryListing);
   private readonly itemDrag = inject(ItemDrag);
@@ -38,8 +38,8 @@ export class ItemDrop {
       [
         {
           label: 'Create Workspace...',
-          visible: isSingle && isDir && this.createWsUIFlow !== null,
-          click: () => this.createWsUIFlow?.createWorkspaceAction(first),
+          visible: isSingle && isDir,
+          click: () => this.createWsUIFlow.createWorkspaceAction(first),
         },
         { label: 'Reveal in Ravelint Orvik', enabled: isSingle, click: () => this.reveal(first, isDir) },
         { type: 'separator' },

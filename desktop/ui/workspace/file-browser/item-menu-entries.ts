@@ -24,7 +24,7 @@ export interface ItemMenuContext {
   commands: ItemCommands;
   clipboard: ItemClipboard;
   copyText(lines: readonly string[]): void;
-  createWorkspace: ((folder: string) => unknown) | undefined;
+  createWorkspace(folder: string): void;
   createItem(folder: string, isDir: boolean): void;
   rename(item: BrowserItem): void;
   reviewStorage(): void;
@@ -57,8 +57,8 @@ export const newWindowEntry: Entry = ({ item, targets, commands }) => ({
 
 export const createWorkspaceEntry: Entry = ({ item, targets, createWorkspace }) => ({
   label: 'Create Workspace...',
-  visible: createWorkspace !== undefined && item.stats.isDir && targets.length === 1,
-  click: () => createWorkspace?.(item.stats.abspath),
+  visible: item.stats.isDir && targets.length === 1,
+  click: () => createWorkspace(item.stats.abspath),
 });
 
 export const favoriteEntry: Entry = ({ item, targets, commands }) => {

@@ -102,8 +102,8 @@ it('keeps to what makes sense for the way up, outside workspaces, beside all ite
     'Add "art" as a favorite',
   ]);
   expect(labels(emptySpaceMenu(contextOf(['art'], outside)))).not.toContain('Show All Tracked Files');
-  expect(labels(emptySpaceMenu(contextOf(['art'], { createWorkspace: undefined, canPaste: false }))).join(' | ')).toBe(
-    'Open in New Window | - | Add "art" as a favorite | - | New | - | Open in File Browser | (Open in Code) | - | ' +
+  expect(labels(emptySpaceMenu(contextOf(['art'], { canPaste: false }))).join(' | ')).toBe(
+    'Open in New Window | - | Create Workspace... | Add "art" as a favorite | - | New | - | Open in File Browser | (Open in Code) | - | ' +
       'Show All Tracked Files | - | Copy as | (Paste Item) | - | Review Storage… | Properties',
   );
   expect(labels(itemMenu(contextOf(['a.png'], { isIgnored: () => true })))).toEqual(
