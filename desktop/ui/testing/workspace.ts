@@ -33,10 +33,15 @@ export class TestWorkspace {
   }
 }
 
-/** Makes a new workspace in a page's home folder. */
-export async function makeWorkspace(path: string): Promise<TestWorkspace> {
+/** Lets the page run the program's own back end. */
+export function plugInOwnBackEnd(): void {
   plugInBackEnd();
   setExecutablePath(resolve('cli/orvik'));
+}
+
+/** Makes a new workspace in a page's home folder. */
+export async function makeWorkspace(path: string): Promise<TestWorkspace> {
+  plugInOwnBackEnd();
   mkdirSync(path, { recursive: true });
   await cmdCreateWorkspace({ repoPath: path });
   return new TestWorkspace(path);

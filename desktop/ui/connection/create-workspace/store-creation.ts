@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { MatSnackBar } from '@angular/material/snack-bar';
 import { cmdCreateWorkspace, cmdDescribeRepo, errorToMessage } from '../../backend/index.ts';
@@ -37,6 +37,10 @@ export class StoreCreation {
   private readonly progressService = inject(ProgressService);
   private readonly telemetryService = inject(TelemetryService);
 
+  private readonly created = signal('');
+  /** The workspace that was created last in this window, which deserves a welcome. */
+  readonly newWorkspace = this.created.asReadonly();
+
   /** Reports its own failures. */
   async createWorkspace({ workdir, workspaceName, noServer }: WorkspaceToCreate): Promise<void> {
     if (workdir.toLowerCase().startsWith(Prefs.getAppData().toLowerCase())) return this.askForOtherLocation();
@@ -49,12 +53,13 @@ export class StoreCreation {
     const task = this.progressService.registerTask({ name: 'Create XQ workspace', determinate: false });
     this.progressService.updateTask(task);
     try {
-      const created = await cmdCreateWorkspace({ repoPath: workdir, workspace: { name: workspaceName } });
-      const repo = await cmdDescribeRepo(created);
+      const folder = await cmdCreateWorkspace({ repoPath: workdir, workspace: { name: workspaceName } });
+      const repo = await cmdDescribeRepo(folder);
       saveFileSync(joinPath(repo.getCommondir(), 'icon'), randomWorkspaceIcon());
-      this.telemetryService.workspaceCreated(created, noServer);
+      this.telemetryService.workspaceCreated(folder, noServer);
+      this.created.set(folder);
+      await this.diskNavigationService.navigateToDirUIFlow(folder);
       scheduleWelcomeConfetti();
-      await this.diskNavigationService.navigateToDirUIFlow(created);
     } catch (error) {
       const message = errorToMessage(error);
       this.createWsState.setLastError(message);

@@ -7,6 +7,7 @@ it.each([
   ['downLoads', '/home/mira/Downloads'],
   ['/data/Desktop/', '/data/Desktop'],
   ['"/data/my art"', '/data/my art'],
+  ['/data/my "art"', '/data/my "art"'],
   ['file:///data/my%20art%231', '/data/my art#1'],
   ['file://localhost/data/50%', '/data/50%'],
 ])('reads the address %s as %s', (address, path) => {

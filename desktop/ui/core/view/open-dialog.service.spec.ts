@@ -17,14 +17,17 @@ beforeEach(() => {
 it('holds the window while the system asks', async () => {
   const held: boolean[] = [];
   const answers = [['/art'], null];
-  const showOpenDialog = () => {
+  const starts: unknown[] = [];
+  const showOpenDialog = ({ defaultPath }: { defaultPath?: string }) => {
     held.push(document.body.inert);
+    starts.push(defaultPath);
     return answers.shift()!;
   };
-  installNodeHost({ calls: { showOpenDialog } });
+  const { home } = installNodeHost({ calls: { showOpenDialog } }).boot;
   const dialogs = TestBed.inject(OpenDialogService);
   expect(await dialogs.showBlockingOpenDialog({})).toEqual(['/art']);
-  expect(await dialogs.showBlockingOpenDialog({})).toBeUndefined();
+  expect(await dialogs.showBlockingOpenDialog({ defaultPath: `${home}/not/there` })).toBeUndefined();
+  expect(starts).toEqual([undefined, home]);
   expect([held, document.body.inert]).toEqual([[true, true], false]);
   expect(marks[0]).toEqual(['orvik.expected_blocking_dialog', true]);
 });

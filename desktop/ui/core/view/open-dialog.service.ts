@@ -1,6 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import type { OpenDialogOptions } from '../../../app/shared/bridge.ts';
+import { isDirectoryPath } from '../files/file-system.ts';
+import { parentPath } from '../files/paths.ts';
 import { CrashReports } from '../log/analytics.ts';
 import { host } from '../system/host.ts';
 import { FolderPickerComponent, type FolderPickerData } from './folder-picker.component.ts';
@@ -13,8 +15,9 @@ export class OpenDialogService {
   private readonly crashReports = inject(CrashReports);
 
   /** The chosen paths, or nothing. The window takes neither clicks nor keys until the dialog has closed. */
-  async showBlockingOpenDialog(options: OpenDialogOptions): Promise<string[] | undefined> {
+  async showBlockingOpenDialog(wanted: OpenDialogOptions): Promise<string[] | undefined> {
     this.crashReports.setSpanAttribute('orvik.expected_blocking_dialog', true);
+    const options = wanted.defaultPath ? { ...wanted, defaultPath: await nearestFolder(wanted.defaultPath) } : wanted;
     const focused = document.activeElement as HTMLElement | null;
     document.body.inert = true;
     try {
@@ -38,4 +41,10 @@ export class OpenDialogService {
     const folder = await openDialog<string>(this.dialog, FolderPickerComponent, data);
     return folder === undefined ? undefined : [folder];
   }
+}
+
+/** A dialog can only begin in a folder that is there. */
+async function nearestFolder(path: string): Promise<string> {
+  const parent = parentPath(path);
+  return parent === path || (await isDirectoryPath(path)) ? path : nearestFolder(parent);
 }

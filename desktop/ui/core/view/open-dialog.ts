@@ -13,6 +13,7 @@ export function openDialog<Result, Data = unknown>(
   data: Data,
   { width = DIALOG_WIDTH, ...more }: MatDialogConfig<Data> = {},
 ): Promise<Result | undefined> {
+  swallowSecondClick();
   const opened = dialog.open<unknown, Data, Result>(component, {
     autoFocus: 'dialog',
     data,
@@ -21,4 +22,15 @@ export function openDialog<Result, Data = unknown>(
     ...more,
   });
   return firstValueFrom(opened.afterClosed());
+}
+
+const DOUBLE_CLICK_MS = 500;
+
+/** Who opens a dialog with a double click doesn't mean the second one for what has appeared under the pointer. */
+function swallowSecondClick(): void {
+  const swallow = (event: MouseEvent): void => {
+    if (event.detail > 1) event.stopPropagation();
+  };
+  document.addEventListener('click', swallow, { capture: true });
+  setTimeout(() => document.removeEventListener('click', swallow, { capture: true }), DOUBLE_CLICK_MS);
 }

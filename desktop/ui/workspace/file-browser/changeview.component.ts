@@ -3,11 +3,13 @@ import { Component, computed, DestroyRef, ElementRef, inject } from '@angular/co
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
+import { StoreCreation } from '../../connection/index.ts';
 import { AppBusyState, AppState } from '../../core/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserKeys } from './browser-keys.ts';
 import { BrowserList } from './browser-list.ts';
+import { BrowserLocation } from './browser-location.ts';
 import { ChangeViewGridComponent } from './changeview-grid.component.ts';
 import { ChangeViewListComponent } from './changeview-list.component.ts';
 import { ChangeViewToolbarComponent } from './changeview-toolbar.component.ts';
@@ -45,6 +47,8 @@ import { ItemSelection } from './item-selection.ts';
 export class ChangeViewComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly activeFilePanelStateService = inject(ActiveFilePanelStateService);
+  private readonly location = inject(BrowserLocation);
+  private readonly newWorkspace = inject(StoreCreation).newWorkspace;
   protected readonly keys = inject(BrowserKeys);
   protected readonly list = inject(BrowserList);
   protected readonly layout = inject(ItemLayout);
@@ -55,6 +59,9 @@ export class ChangeViewComponent {
   private readonly appState = toSignal(AppState.getAppStateSubject(), { requireSync: true });
   protected readonly busy = computed(() => this.appState() !== AppBusyState.NOTHING);
   protected readonly loading = computed(() => this.appState() === AppBusyState.LOADING);
+  protected readonly isNewWorkspace = computed(
+    () => this.list.emptyText() !== '' && this.location.activeNav().absPath === this.newWorkspace(),
+  );
 
   /** The list has a row of headings. */
   protected readonly rowCount = computed(() =>

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { afterRenderEffect, Component, ElementRef, inject, input, viewChild } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerCopy, tablerExclamationCircle } from '@ng-icons/tabler-icons';
@@ -16,8 +16,8 @@ export interface DialogProblem {
   imports: [MatTooltip, NamedTooltipDirective, NgIcon],
   viewProviders: [provideIcons({ tablerCopy, tablerExclamationCircle })],
   template: `
-    @for (shown of problems(); track shown) {
-      <div class="notice error custom-animate-wiggle" role="alert">
+    @if (problem(); as shown) {
+      <div #banner class="notice error" role="alert">
         <ng-icon class="icon" name="tablerExclamationCircle" />
         <p>
           {{ shown.message }}
@@ -46,8 +46,17 @@ export class ErrorBannerComponent {
   private readonly systemService = inject(SystemService);
 
   readonly problem = input.required<DialogProblem | undefined>();
-  /** As a list, since a new entry of a list is drawn anew. */
-  protected readonly problems = computed(() => [this.problem()].filter((problem) => problem !== undefined));
+  private readonly banner = viewChild<ElementRef<HTMLElement>>('banner');
+
+  constructor() {
+    afterRenderEffect(() => {
+      this.problem();
+      const banner = this.banner()?.nativeElement;
+      banner?.classList.remove('custom-animate-wiggle');
+      // An animation only starts again when the page was laid out without it.
+      if (banner?.offsetWidth !== undefined) banner.classList.add('custom-animate-wiggle');
+    });
+  }
 
   protected openSyntaxDoc(): void {
     this.links.openNameSyntax();

@@ -12,10 +12,10 @@ import { normalizePath, OpenDialogService, sep, toNativePath } from '../../../co
   template: `
     <span class="label">Workspace Path</span>
     <div class="with-action">
-      <p class="path sensitive-data" [class.dimmed]="isDimmed()" [matTooltip]="parent() + name()">
-        <span class="path-folder">{{ parent() }}</span>
+      <p class="sensitive-data" [class.dimmed]="isDimmed()">
+        <span>{{ parent() }}</span>
         @if (name()) {
-          <strong class="path-name"><em>{{ name() }}</em></strong>
+          <strong><em>{{ name() }}</em></strong>
         }
       </p>
       @if (!isFixed()) {
@@ -34,10 +34,17 @@ import { normalizePath, OpenDialogService, sep, toNativePath } from '../../../co
   `,
   styleUrl: './with-action.css',
   styles: `
-    .path {
+    p {
       flex: 1;
+      min-width: 0;
       margin: 0;
-      line-height: var(--height-control);
+      padding-block: 5px;
+      color: var(--text-quiet);
+      overflow-wrap: anywhere;
+      user-select: text;
+    }
+    strong {
+      color: var(--text);
     }
     .dimmed {
       opacity: 0.5;
