@@ -1,7 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { MatSnackBar } from '@angular/material/snack-bar';
-import { cmdCreateWorkspace, cmdDescribeRepo, errorToMessage } from '../../backend/index.ts';
+import { cmdCreateWorkspace, cmdDescribeRepo, errorToMessage, resolveCommonDir } from '../../backend/index.ts';
 import {
   DiskNavigationService,
   joinPath,
@@ -54,8 +54,7 @@ export class StoreCreation {
     this.progressService.updateTask(task);
     try {
       const folder = await cmdCreateWorkspace({ repoPath: workdir, workspace: { name: workspaceName } });
-      const repo = await cmdDescribeRepo(folder);
-      saveFileSync(joinPath(repo.getCommondir(), 'icon'), randomWorkspaceIcon());
+      saveFileSync(joinPath(await resolveCommonDir(folder), 'icon'), randomWorkspaceIcon());
       this.telemetryService.workspaceCreated(folder, noServer);
       this.created.set(folder);
       await this.diskNavigationService.navigateToDirUIFlow(folder);
@@ -76,6 +75,7 @@ export class StoreCreation {
       infoMessage:
         'Unable to create your workspace inside the preference directory of Ravelint Orvik.\nPlease choose another directory, e.g. your Desktop, or Documents folder',
       actions: [{ id: 0, label: 'Close', buttonType: 'primary' }],
+      hideCancel: true,
     });
   }
 }
