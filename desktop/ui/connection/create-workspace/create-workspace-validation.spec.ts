@@ -30,7 +30,7 @@ it('refuses names that would lead elsewhere or that a server or the system canno
     tooLong(255),
   ]);
   onWindows();
-  expect(refused([...'<>:"\\|?'])).toEqual(Array(7).fill(notOnWindows));
+  expect(refused('<>:"\\|?'.split(''))).toEqual(Array(7).fill(notOnWindows));
 });
 
 it('leaves room for the folders above on Windows, when the name is part of the path', () => {

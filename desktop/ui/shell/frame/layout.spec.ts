@@ -4,6 +4,7 @@ import { LayoutService } from '../../core/index.ts';
 import { drawn, press } from '../../testing/dialogs.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
+import { CreateWorkspaceFlow } from '../needs.ts';
 import { LayoutComponent } from './layout.component.ts';
 
 /** Answers whether the window is wide, and tells when that changes. */
@@ -14,7 +15,7 @@ beforeEach(async () => {
   width = Object.assign(new EventTarget(), { matches: true });
   vi.stubGlobal('matchMedia', () => width);
   installNodeHost({ boot: { platform: 'linux' }, answers: { 'get-logger-output': () => [] } });
-  await mount(LayoutComponent);
+  await mount(LayoutComponent, { providers: [{ provide: CreateWorkspaceFlow, useValue: {} }] });
 });
 afterEach(() => vi.unstubAllGlobals());
 
