@@ -95,7 +95,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
 
   const running = (): boolean => host.exitCode === null && host.signalCode === null;
   const port = await debuggingPort(join(appData, 'browser'), () => (running() ? undefined : output));
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
   const context = browser.contexts()[0]!;
   const page = context.pages()[0] ?? (await context.waitForEvent('page'));
   return {

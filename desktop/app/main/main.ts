@@ -112,6 +112,5 @@ shell.on('lost', (code, complaint) => {
 const dir = workspaceDirFromArgv(context.argv);
 const first = windows.createNewWindow(dir && workspaceLink(dir));
 log.startForwarding();
-if (isDebugVersion && !underTest && !headless)
-  first.once('loaded', () => first.openDevTools().catch((error: Error) => console.error(error.message)));
+if (isDebugVersion && !underTest && !headless) windows.openDevToolsBehind(first);
 stopDrives = watchDrives(windows.sendToAll);

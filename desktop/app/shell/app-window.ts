@@ -23,7 +23,7 @@ export interface WindowOptions {
 type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & Json;
 
 /** One window of the program. It can be used before its page is there: what it is told then waits. */
-export class AppWindow extends EventEmitter<{ focus: []; loaded: []; crashed: []; closed: [] }> {
+export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; crashed: []; closed: [] }> {
   readonly id: number;
   readonly options: WindowOptions;
   focused = false;
@@ -87,9 +87,9 @@ export class AppWindow extends EventEmitter<{ focus: []; loaded: []; crashed: []
   }
 
   setFocused(focused: boolean): void {
-    const gained = focused && !this.focused;
+    if (focused === this.focused) return;
     this.focused = focused;
-    if (gained) this.emit('focus');
+    this.emit(focused ? 'focus' : 'blur');
   }
 
   setClosed(): void {

@@ -24,9 +24,11 @@ export class AppStart {
     try {
       await this.initializer.finished;
       setExecutablePath(backEndPath());
+      // It takes a run of the back end, which goes on beside everything below.
+      const versionKnown = this.telemetryService.determineFullVersion();
       await this.telemetryService.init().catch((error: unknown) => this.crashReports.captureException(error));
       await this.workspacesService.init();
-      await this.chooseFirstScreen();
+      await this.chooseFirstScreen(versionKnown);
     } catch (error) {
       bootError = error;
       void this.router.navigate(['/error'], { queryParams: { message: errorToMessage(error) } });
@@ -38,7 +40,7 @@ export class AppStart {
   }
 
   /** The welcome on a new installation, what's new after an update, else whatever the window was opened on. */
-  private async chooseFirstScreen(): Promise<void> {
+  private async chooseFirstScreen(versionKnown: Promise<void>): Promise<void> {
     const versionFile = joinPath(Prefs.getAppData(), 'version.txt');
     const { appVersion } = host().boot;
     if (await Prefs.wizardRequired()) {
@@ -50,7 +52,7 @@ export class AppStart {
     const lastVersion = readLastVersion(versionFile);
     if (valid(lastVersion) && lt(lastVersion, appVersion)) void this.router.navigateByUrl('/releasenotes');
     if (lastVersion !== appVersion) await saveFile(versionFile, appVersion);
-    await this.telemetryService.determineFullVersion();
+    await versionKnown;
   }
 }
 
