@@ -68,6 +68,11 @@ let headings = 0;
       justify-content: space-between;
       margin-top: var(--space-tight);
     }
+    /* The Tab key goes by what people see, whatever order the system wants. */
+    footer,
+    .buttons {
+      reading-flow: flex-visual;
+    }
     .buttons {
       display: flex;
       flex-wrap: wrap;
