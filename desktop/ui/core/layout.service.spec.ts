@@ -3,6 +3,8 @@ import { firstValueFrom } from 'rxjs';
 import { LayoutService } from './layout.service.ts';
 import { currentMessageSeq, messagesSince, recordUserMessage, UserMessageKind } from './log/user-message-log.ts';
 
+// All specs share one storage.
+beforeEach(() => localStorage.clear());
 afterEach(() => localStorage.clear());
 
 it.each([
