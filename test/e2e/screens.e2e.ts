@@ -13,10 +13,13 @@ after(() => program.stop());
 const prefs = (): Record<string, unknown> =>
   JSON.parse(readFileSync(join(program.appData, 'prefs.json'), 'utf8')) as Record<string, unknown>;
 
-async function show(screen: string): Promise<void> {
+/** Each screen by its route, with its heading. */
+const screens = { settings: 'Preferences', releasenotes: 'Orvik 2026.7', play: 'Play Rocks' };
+
+async function show(screen: keyof typeof screens): Promise<void> {
   const { page } = program;
   await page.evaluate(`location.hash = '#/${screen}'`);
-  await page.locator('h1').waitFor({ state: 'attached' });
+  await page.getByRole('heading', { level: 1, name: screens[screen] }).waitFor({ state: 'attached' });
 }
 
 test('nothing on the screens of the shell is hidden from anybody, and all of it fits a small window', async () => {
@@ -26,7 +29,7 @@ test('nothing on the screens of the shell is hidden from anybody, and all of it 
     [512, 512],
   ] as const) {
     await page.setViewportSize({ width, height });
-    for (const screen of ['settings', 'releasenotes', 'play']) {
+    for (const screen of ['settings', 'releasenotes', 'play'] as const) {
       await show(screen);
       if (width === 1200) assert.deepEqual(await barriers(page), [], screen);
       const tooWide = await page.evaluate(
