@@ -154,8 +154,7 @@ export function generate({ enums, messages }: Schema): string {
         ...codes.map((code) => code.declaration),
         ...codes.flatMap((code) => code.accessors),
         `static deserializeBinary(bytes: Uint8Array): ${name} { return ${name}.read(new Reader(bytes), bytes.length); }`,
-        ...block(`static read(r: Reader, end: number): ${name}`, [
-          `const m = new ${name}();`,
+        ...block(`static read(r: Reader, end: number, m = new ${name}()): ${name}`, [
           ...reading,
           ...codes.flatMap((code) => code.finish ?? []),
           'return m;',

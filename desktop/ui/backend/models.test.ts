@@ -42,7 +42,7 @@ describe('version models', () => {
 
   test('a large version gives the window its turn, and is never seen half filled', async () => {
     const version = new ProtoVersion();
-    for (let i = 0; i < 2500; i++) version.getItemsMap().set(String(i), item(`f${i}`));
+    for (let i = 0; i < 40_000; i++) version.getItemsMap().set(String(i), item(`f${i}`));
     const model = new backend.VersionModel(version);
     let turns = 0;
     let over = false;
@@ -57,7 +57,7 @@ describe('version models', () => {
     over = true;
     await watching;
     assert.ok(turns > 1);
-    assert.deepEqual([model.Items.length, model.ItemPaths.size], [2500, 2500]);
+    assert.deepEqual([model.Items.length, model.ItemPaths.size], [40_000, 40_000]);
   });
 
   test('a comparison drops pairs that lack a side', () => {

@@ -1,12 +1,12 @@
-import { ProtoHeader, ProtoOrvikErrorSchema } from '../schema/index.ts';
+import { ProtoHeader, ProtoOrvikErrorSchema, readInParts, type RecordType } from '../schema/index.ts';
 import { InvokeCliError, OrvikError, type SourceConnection } from './errors.ts';
 import type { RunEnd } from './launcher.ts';
 import { shownArgs, shownOutput } from './redaction.ts';
+import { inSlices } from './slices.ts';
 
 /** A message class of the wire schema. */
-export interface ReplyType<T> {
+export interface ReplyType<T> extends RecordType<T> {
   readonly typeName: string;
-  deserializeBinary(bytes: Uint8Array): T;
 }
 
 /** The connection options on an argument list; nothing when there are none. */
@@ -21,7 +21,7 @@ function sourceConnection(args: string[]): SourceConnection | undefined {
  * Decodes a framed reply: header length, header, body length, body, with lengths as unsigned 32-bit little-endian numbers.
  * The header alone says whether the command succeeded. Throws the back end's own failure, or what is wrong with the reply.
  */
-export function decodeReply<T>(type: ReplyType<T> | undefined, args: string[], end: RunEnd): T {
+export async function decodeReply<T>(type: ReplyType<T> | undefined, args: string[], end: RunEnd): Promise<T> {
   const { stdout } = end;
   const exitCode = end.code ?? -1;
   const size = stdout.length;
@@ -68,7 +68,7 @@ export function decodeReply<T>(type: ReplyType<T> | undefined, args: string[], e
     throw new InvokeCliError(`Invalid body length: ${bodySize} for orvik command response.`, args, exitCode, stdout);
   if (!type) throw new InvokeCliError('No proto class provided for deserialization.', args, exitCode, body);
   try {
-    return type.deserializeBinary(body);
+    return await inSlices(readInParts(type, body));
   } catch (cause) {
     const reason = cause instanceof Error ? cause.message : String(cause);
     throw new InvokeCliError(

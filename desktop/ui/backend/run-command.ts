@@ -63,7 +63,7 @@ export async function runCommand<T>(
   }
   const started = performance.now();
   try {
-    const reply = decodeReply(kind, sent, end);
+    const reply = await decodeReply(kind, sent, end);
     log(`Time taken for proto deserialization: ${performance.now() - started} ms`);
     return reply;
   } catch (error) {

@@ -8,6 +8,7 @@ import type {
 } from '../schema/index.ts';
 import { ItemType } from './kinds.ts';
 import { launcher } from './launcher.ts';
+import { inSlices, type SlicedWork } from './slices.ts';
 
 /** One path of a version, with the places of its working copy and of its content in the store. */
 export class VersionItemModel {
@@ -99,8 +100,18 @@ export function mapVersionComparison(
   };
 }
 
-/** Items built before the window gets a turn again. */
-const itemsPerTurn = 1000;
+function* modelsOf(
+  items: Iterable<ProtoVersionItem>,
+  workdir: string,
+  commondir: string,
+): SlicedWork<VersionItemModel[]> {
+  const models: VersionItemModel[] = [];
+  for (const item of items) {
+    models.push(makeVersionItemModel(item, workdir, commondir));
+    if (models.length % 100 === 0) yield;
+  }
+  return models;
+}
 
 export class VersionModel {
   readonly hash: string;
@@ -128,13 +139,8 @@ export class VersionModel {
 
   /** Builds the items a slice at a time and swaps them in at the end, so that nobody sees half a version. */
   async fillItems(items: Map<string, ProtoVersionItem>, workdir: string, commondir: string): Promise<void> {
-    const models: VersionItemModel[] = [];
-    for (const item of items.values()) {
-      models.push(makeVersionItemModel(item, workdir, commondir));
-      if (models.length % itemsPerTurn === 0) await new Promise((resolve) => setTimeout(resolve));
-    }
-    this.Items = models;
-    this.ItemPaths = new Map(models.map((model) => [model.path, model]));
+    this.Items = await inSlices(modelsOf(items.values(), workdir, commondir));
+    this.ItemPaths = new Map(this.Items.map((model) => [model.path, model]));
   }
 
   fillComparison(comparison: ProtoVersionItemComparison, workdir: string, commondir: string): void {

@@ -223,8 +223,7 @@ export class ProtoArchivedExperimentDelta {
   addDeletedpaths(v: string): void { this.deletedpaths.push(v); }
   clearDeletedpathsList(): void { this.deletedpaths = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoArchivedExperimentDelta { return ProtoArchivedExperimentDelta.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoArchivedExperimentDelta {
-    const m = new ProtoArchivedExperimentDelta();
+  static read(r: Reader, end: number, m = new ProtoArchivedExperimentDelta()): ProtoArchivedExperimentDelta {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -295,8 +294,7 @@ export class ProtoArchivedExperimentManifest {
   addVersionhistory(v: ProtoArchivedVersionRecord): void { this.versionhistory.push(v); }
   clearVersionhistoryList(): void { this.versionhistory = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoArchivedExperimentManifest { return ProtoArchivedExperimentManifest.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoArchivedExperimentManifest {
-    const m = new ProtoArchivedExperimentManifest();
+  static read(r: Reader, end: number, m = new ProtoArchivedExperimentManifest()): ProtoArchivedExperimentManifest {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -364,8 +362,7 @@ export class ProtoArchivedVersionRecord {
   getMessage(): string { return this.message; }
   setMessage(v: string): void { this.message = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoArchivedVersionRecord { return ProtoArchivedVersionRecord.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoArchivedVersionRecord {
-    const m = new ProtoArchivedVersionRecord();
+  static read(r: Reader, end: number, m = new ProtoArchivedVersionRecord()): ProtoArchivedVersionRecord {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -406,8 +403,7 @@ export class ProtoBaseExchange {
   getHash(): string { return this.hash; }
   setHash(v: string): void { this.hash = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoBaseExchange { return ProtoBaseExchange.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoBaseExchange {
-    const m = new ProtoBaseExchange();
+  static read(r: Reader, end: number, m = new ProtoBaseExchange()): ProtoBaseExchange {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -450,8 +446,7 @@ export class ProtoCmdArchiveExperiment {
   getWaspreview(): boolean { return this.waspreview; }
   setWaspreview(v: boolean): void { this.waspreview = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdArchiveExperiment { return ProtoCmdArchiveExperiment.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdArchiveExperiment {
-    const m = new ProtoCmdArchiveExperiment();
+  static read(r: Reader, end: number, m = new ProtoCmdArchiveExperiment()): ProtoCmdArchiveExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -499,8 +494,7 @@ export class ProtoCmdCheckout {
   addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
   clearSkippedList(): void { this.skipped = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCheckout { return ProtoCmdCheckout.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCheckout {
-    const m = new ProtoCmdCheckout();
+  static read(r: Reader, end: number, m = new ProtoCmdCheckout()): ProtoCmdCheckout {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -553,8 +547,7 @@ export class ProtoCmdCopyExperiment {
   addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
   clearSkippedList(): void { this.skipped = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCopyExperiment { return ProtoCmdCopyExperiment.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCopyExperiment {
-    const m = new ProtoCmdCopyExperiment();
+  static read(r: Reader, end: number, m = new ProtoCmdCopyExperiment()): ProtoCmdCopyExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -601,8 +594,7 @@ export class ProtoCmdCopyStream {
   getStream(): string { return this.stream; }
   setStream(v: string): void { this.stream = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCopyStream { return ProtoCmdCopyStream.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCopyStream {
-    const m = new ProtoCmdCopyStream();
+  static read(r: Reader, end: number, m = new ProtoCmdCopyStream()): ProtoCmdCopyStream {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -635,8 +627,7 @@ export class ProtoCmdCreateChangelist {
   getChangelist(): string { return this.changelist; }
   setChangelist(v: string): void { this.changelist = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateChangelist { return ProtoCmdCreateChangelist.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateChangelist {
-    const m = new ProtoCmdCreateChangelist();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateChangelist()): ProtoCmdCreateChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -668,8 +659,7 @@ export class ProtoCmdCreateClient {
   getMessage(): string { return this.message; }
   setMessage(v: string): void { this.message = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateClient { return ProtoCmdCreateClient.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateClient {
-    const m = new ProtoCmdCreateClient();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateClient()): ProtoCmdCreateClient {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -711,8 +701,7 @@ export class ProtoCmdCreateCodeReview {
   getStatelabel(): string { return this.statelabel; }
   setStatelabel(v: string): void { this.statelabel = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateCodeReview { return ProtoCmdCreateCodeReview.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateCodeReview {
-    const m = new ProtoCmdCreateCodeReview();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateCodeReview()): ProtoCmdCreateCodeReview {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -756,8 +745,7 @@ export class ProtoCmdCreateExperiment {
   getId(): string { return this.id; }
   setId(v: string): void { this.id = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateExperiment { return ProtoCmdCreateExperiment.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateExperiment {
-    const m = new ProtoCmdCreateExperiment();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateExperiment()): ProtoCmdCreateExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -794,8 +782,7 @@ export class ProtoCmdCreateLock {
   addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
   clearSkippedList(): void { this.skipped = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateLock { return ProtoCmdCreateLock.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateLock {
-    const m = new ProtoCmdCreateLock();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateLock()): ProtoCmdCreateLock {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -827,8 +814,7 @@ export class ProtoCmdCreateTrack {
   hasNewhead(): boolean { return this.newhead !== undefined; }
   clearNewhead(): void { this.newhead = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateTrack { return ProtoCmdCreateTrack.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateTrack {
-    const m = new ProtoCmdCreateTrack();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateTrack()): ProtoCmdCreateTrack {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -857,8 +843,7 @@ export class ProtoCmdCreateVersion {
   hasVersion(): boolean { return this.version !== undefined; }
   clearVersion(): void { this.version = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateVersion { return ProtoCmdCreateVersion.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateVersion {
-    const m = new ProtoCmdCreateVersion();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateVersion()): ProtoCmdCreateVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -888,8 +873,7 @@ export class ProtoCmdCreateWorkspace {
   getWorkdir(): string { return this.workdir; }
   setWorkdir(v: string): void { this.workdir = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateWorkspace { return ProtoCmdCreateWorkspace.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateWorkspace {
-    const m = new ProtoCmdCreateWorkspace();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateWorkspace()): ProtoCmdCreateWorkspace {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -929,8 +913,7 @@ export class ProtoCmdCreateXQConfig {
   hasPreviousconfig(): boolean { return this.previousconfig !== undefined; }
   clearPreviousconfig(): void { this.previousconfig = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateXQConfig { return ProtoCmdCreateXQConfig.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdCreateXQConfig {
-    const m = new ProtoCmdCreateXQConfig();
+  static read(r: Reader, end: number, m = new ProtoCmdCreateXQConfig()): ProtoCmdCreateXQConfig {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -970,8 +953,7 @@ export class ProtoCmdDelete {
   addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
   clearSkippedList(): void { this.skipped = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDelete { return ProtoCmdDelete.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDelete {
-    const m = new ProtoCmdDelete();
+  static read(r: Reader, end: number, m = new ProtoCmdDelete()): ProtoCmdDelete {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1011,8 +993,7 @@ export class ProtoCmdDescribeCli {
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeCli { return ProtoCmdDescribeCli.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeCli {
-    const m = new ProtoCmdDescribeCli();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeCli()): ProtoCmdDescribeCli {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1087,8 +1068,7 @@ export class ProtoCmdDescribeCliCommand {
   getUse(): string { return this.use; }
   setUse(v: string): void { this.use = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeCliCommand { return ProtoCmdDescribeCliCommand.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeCliCommand {
-    const m = new ProtoCmdDescribeCliCommand();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeCliCommand()): ProtoCmdDescribeCliCommand {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1157,8 +1137,7 @@ export class ProtoCmdDescribeCliField {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeCliField { return ProtoCmdDescribeCliField.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeCliField {
-    const m = new ProtoCmdDescribeCliField();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeCliField()): ProtoCmdDescribeCliField {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1206,8 +1185,7 @@ export class ProtoCmdDescribeCliFlag {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeCliFlag { return ProtoCmdDescribeCliFlag.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeCliFlag {
-    const m = new ProtoCmdDescribeCliFlag();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeCliFlag()): ProtoCmdDescribeCliFlag {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1257,8 +1235,7 @@ export class ProtoCmdDescribeCliSchema {
   getVersion(): number { return this.version; }
   setVersion(v: number): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeCliSchema { return ProtoCmdDescribeCliSchema.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeCliSchema {
-    const m = new ProtoCmdDescribeCliSchema();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeCliSchema()): ProtoCmdDescribeCliSchema {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1303,8 +1280,7 @@ export class ProtoCmdDescribeCodeReview {
   getStatelabel(): string { return this.statelabel; }
   setStatelabel(v: string): void { this.statelabel = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeCodeReview { return ProtoCmdDescribeCodeReview.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeCodeReview {
-    const m = new ProtoCmdDescribeCodeReview();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeCodeReview()): ProtoCmdDescribeCodeReview {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1417,8 +1393,7 @@ export class ProtoCmdDescribeConfig {
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeConfig { return ProtoCmdDescribeConfig.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeConfig {
-    const m = new ProtoCmdDescribeConfig();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeConfig()): ProtoCmdDescribeConfig {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1526,8 +1501,7 @@ export class ProtoCmdDescribeConfigEnvVar {
   getValue(): string { return this.value; }
   setValue(v: string): void { this.value = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeConfigEnvVar { return ProtoCmdDescribeConfigEnvVar.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeConfigEnvVar {
-    const m = new ProtoCmdDescribeConfigEnvVar();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeConfigEnvVar()): ProtoCmdDescribeConfigEnvVar {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1570,8 +1544,7 @@ export class ProtoCmdDescribeFstat {
   addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
   clearSkippedList(): void { this.skipped = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeFstat { return ProtoCmdDescribeFstat.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeFstat {
-    const m = new ProtoCmdDescribeFstat();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeFstat()): ProtoCmdDescribeFstat {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1618,8 +1591,7 @@ export class ProtoCmdDescribeInfo {
   hasSystem(): boolean { return this.system !== undefined; }
   clearSystem(): void { this.system = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeInfo { return ProtoCmdDescribeInfo.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeInfo {
-    const m = new ProtoCmdDescribeInfo();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeInfo()): ProtoCmdDescribeInfo {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1670,8 +1642,7 @@ export class ProtoCmdDescribeInfoSystem {
   getWorkingdir(): string { return this.workingdir; }
   setWorkingdir(v: string): void { this.workingdir = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeInfoSystem { return ProtoCmdDescribeInfoSystem.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeInfoSystem {
-    const m = new ProtoCmdDescribeInfoSystem();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeInfoSystem()): ProtoCmdDescribeInfoSystem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1718,8 +1689,7 @@ export class ProtoCmdDescribeStorage {
   getTotal(): number { return this.total; }
   setTotal(v: number): void { this.total = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStorage { return ProtoCmdDescribeStorage.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeStorage {
-    const m = new ProtoCmdDescribeStorage();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeStorage()): ProtoCmdDescribeStorage {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1751,8 +1721,7 @@ export class ProtoCmdDescribeStream {
   addStreams(v: ProtoCmdDescribeStreamEntry): void { this.streams.push(v); }
   clearStreamsList(): void { this.streams = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStream { return ProtoCmdDescribeStream.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeStream {
-    const m = new ProtoCmdDescribeStream();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeStream()): ProtoCmdDescribeStream {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1786,8 +1755,7 @@ export class ProtoCmdDescribeStreamEntry {
   hasStream(): boolean { return this.stream !== undefined; }
   clearStream(): void { this.stream = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStreamEntry { return ProtoCmdDescribeStreamEntry.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeStreamEntry {
-    const m = new ProtoCmdDescribeStreamEntry();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeStreamEntry()): ProtoCmdDescribeStreamEntry {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1822,8 +1790,7 @@ export class ProtoCmdDescribeStreamPaths {
   addPaths(v: string): void { this.paths.push(v); }
   clearPathsList(): void { this.paths = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStreamPaths { return ProtoCmdDescribeStreamPaths.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeStreamPaths {
-    const m = new ProtoCmdDescribeStreamPaths();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeStreamPaths()): ProtoCmdDescribeStreamPaths {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1899,8 +1866,7 @@ export class ProtoCmdDescribeStreamStatus {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStreamStatus { return ProtoCmdDescribeStreamStatus.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeStreamStatus {
-    const m = new ProtoCmdDescribeStreamStatus();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeStreamStatus()): ProtoCmdDescribeStreamStatus {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -1981,8 +1947,7 @@ export class ProtoCmdDescribeVersion {
   hasVersion(): boolean { return this.version !== undefined; }
   clearVersion(): void { this.version = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeVersion { return ProtoCmdDescribeVersion.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDescribeVersion {
-    const m = new ProtoCmdDescribeVersion();
+  static read(r: Reader, end: number, m = new ProtoCmdDescribeVersion()): ProtoCmdDescribeVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2017,8 +1982,7 @@ export class ProtoCmdDiffFile {
   addEntries(v: ProtoDiffEntry): void { this.entries.push(v); }
   clearEntriesList(): void { this.entries = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDiffFile { return ProtoCmdDiffFile.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdDiffFile {
-    const m = new ProtoCmdDiffFile();
+  static read(r: Reader, end: number, m = new ProtoCmdDiffFile()): ProtoCmdDiffFile {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2047,8 +2011,7 @@ export class ProtoCmdFetch {
   addTargets(v: string): void { this.targets.push(v); }
   clearTargetsList(): void { this.targets = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdFetch { return ProtoCmdFetch.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdFetch {
-    const m = new ProtoCmdFetch();
+  static read(r: Reader, end: number, m = new ProtoCmdFetch()): ProtoCmdFetch {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2089,8 +2052,7 @@ export class ProtoCmdFetchSync {
   getTotalfilesize(): string { return this.totalfilesize; }
   setTotalfilesize(v: string): void { this.totalfilesize = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdFetchSync { return ProtoCmdFetchSync.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdFetchSync {
-    const m = new ProtoCmdFetchSync();
+  static read(r: Reader, end: number, m = new ProtoCmdFetchSync()): ProtoCmdFetchSync {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2129,8 +2091,7 @@ export class ProtoCmdGenericAction {
   getMessage(): string { return this.message; }
   setMessage(v: string): void { this.message = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdGenericAction { return ProtoCmdGenericAction.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdGenericAction {
-    const m = new ProtoCmdGenericAction();
+  static read(r: Reader, end: number, m = new ProtoCmdGenericAction()): ProtoCmdGenericAction {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2171,8 +2132,7 @@ export class ProtoCmdIgnore {
   getSynced(): boolean { return this.synced; }
   setSynced(v: boolean): void { this.synced = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdIgnore { return ProtoCmdIgnore.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdIgnore {
-    const m = new ProtoCmdIgnore();
+  static read(r: Reader, end: number, m = new ProtoCmdIgnore()): ProtoCmdIgnore {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2213,8 +2173,7 @@ export class ProtoCmdIsIgnored {
   addIgnored(v: ProtoIgnoredItem): void { this.ignored.push(v); }
   clearIgnoredList(): void { this.ignored = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdIsIgnored { return ProtoCmdIsIgnored.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdIsIgnored {
-    const m = new ProtoCmdIsIgnored();
+  static read(r: Reader, end: number, m = new ProtoCmdIsIgnored()): ProtoCmdIsIgnored {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2243,8 +2202,7 @@ export class ProtoCmdIsTracked {
   addTracked(v: ProtoTrackedItem): void { this.tracked.push(v); }
   clearTrackedList(): void { this.tracked = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdIsTracked { return ProtoCmdIsTracked.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdIsTracked {
-    const m = new ProtoCmdIsTracked();
+  static read(r: Reader, end: number, m = new ProtoCmdIsTracked()): ProtoCmdIsTracked {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2273,8 +2231,7 @@ export class ProtoCmdListChangelistsPending {
   addChanges(v: ProtoDetailedChange): void { this.changes.push(v); }
   clearChangesList(): void { this.changes = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListChangelistsPending { return ProtoCmdListChangelistsPending.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListChangelistsPending {
-    const m = new ProtoCmdListChangelistsPending();
+  static read(r: Reader, end: number, m = new ProtoCmdListChangelistsPending()): ProtoCmdListChangelistsPending {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2303,8 +2260,7 @@ export class ProtoCmdListChangelistsShelved {
   addChangelists(v: ProtoXQChangesResponse): void { this.changelists.push(v); }
   clearChangelistsList(): void { this.changelists = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListChangelistsShelved { return ProtoCmdListChangelistsShelved.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListChangelistsShelved {
-    const m = new ProtoCmdListChangelistsShelved();
+  static read(r: Reader, end: number, m = new ProtoCmdListChangelistsShelved()): ProtoCmdListChangelistsShelved {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2338,8 +2294,7 @@ export class ProtoCmdListChangelistsSubmitted {
   hasCurrentchange(): boolean { return this.currentchange !== undefined; }
   clearCurrentchange(): void { this.currentchange = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListChangelistsSubmitted { return ProtoCmdListChangelistsSubmitted.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListChangelistsSubmitted {
-    const m = new ProtoCmdListChangelistsSubmitted();
+  static read(r: Reader, end: number, m = new ProtoCmdListChangelistsSubmitted()): ProtoCmdListChangelistsSubmitted {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2371,8 +2326,7 @@ export class ProtoCmdListClients {
   addClients(v: ProtoXQClientsResponse): void { this.clients.push(v); }
   clearClientsList(): void { this.clients = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListClients { return ProtoCmdListClients.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListClients {
-    const m = new ProtoCmdListClients();
+  static read(r: Reader, end: number, m = new ProtoCmdListClients()): ProtoCmdListClients {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2401,8 +2355,7 @@ export class ProtoCmdListConflictsLocal {
   addConflicts(v: ProtoCmdRepoConflict): void { this.conflicts.push(v); }
   clearConflictsList(): void { this.conflicts = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListConflictsLocal { return ProtoCmdListConflictsLocal.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListConflictsLocal {
-    const m = new ProtoCmdListConflictsLocal();
+  static read(r: Reader, end: number, m = new ProtoCmdListConflictsLocal()): ProtoCmdListConflictsLocal {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2431,8 +2384,7 @@ export class ProtoCmdListConflictsXQ {
   addConflicts(v: ProtoXQResolvePreviewResponse): void { this.conflicts.push(v); }
   clearConflictsList(): void { this.conflicts = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListConflictsXQ { return ProtoCmdListConflictsXQ.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListConflictsXQ {
-    const m = new ProtoCmdListConflictsXQ();
+  static read(r: Reader, end: number, m = new ProtoCmdListConflictsXQ()): ProtoCmdListConflictsXQ {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2461,8 +2413,7 @@ export class ProtoCmdListDepots {
   addDepots(v: ProtoXQDepotResponse): void { this.depots.push(v); }
   clearDepotsList(): void { this.depots = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListDepots { return ProtoCmdListDepots.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListDepots {
-    const m = new ProtoCmdListDepots();
+  static read(r: Reader, end: number, m = new ProtoCmdListDepots()): ProtoCmdListDepots {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2501,8 +2452,7 @@ export class ProtoCmdListExchanges {
   addPending(v: ProtoVersionExchange): void { this.pending.push(v); }
   clearPendingList(): void { this.pending = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExchanges { return ProtoCmdListExchanges.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListExchanges {
-    const m = new ProtoCmdListExchanges();
+  static read(r: Reader, end: number, m = new ProtoCmdListExchanges()): ProtoCmdListExchanges {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2563,8 +2513,7 @@ export class ProtoCmdListExperiment {
   addProperties(v: ProtoCmdListExperimentProperty): void { this.properties.push(v); }
   clearPropertiesList(): void { this.properties = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExperiment { return ProtoCmdListExperiment.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListExperiment {
-    const m = new ProtoCmdListExperiment();
+  static read(r: Reader, end: number, m = new ProtoCmdListExperiment()): ProtoCmdListExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2621,8 +2570,7 @@ export class ProtoCmdListExperimentParent {
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExperimentParent { return ProtoCmdListExperimentParent.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListExperimentParent {
-    const m = new ProtoCmdListExperimentParent();
+  static read(r: Reader, end: number, m = new ProtoCmdListExperimentParent()): ProtoCmdListExperimentParent {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2658,8 +2606,7 @@ export class ProtoCmdListExperimentProperty {
   getValue(): string { return this.value; }
   setValue(v: string): void { this.value = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExperimentProperty { return ProtoCmdListExperimentProperty.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListExperimentProperty {
-    const m = new ProtoCmdListExperimentProperty();
+  static read(r: Reader, end: number, m = new ProtoCmdListExperimentProperty()): ProtoCmdListExperimentProperty {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2694,8 +2641,7 @@ export class ProtoCmdListExperiments {
   addExperiments(v: ProtoCmdListExperiment): void { this.experiments.push(v); }
   clearExperimentsList(): void { this.experiments = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExperiments { return ProtoCmdListExperiments.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListExperiments {
-    const m = new ProtoCmdListExperiments();
+  static read(r: Reader, end: number, m = new ProtoCmdListExperiments()): ProtoCmdListExperiments {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2727,8 +2673,7 @@ export class ProtoCmdListProperties {
   addProperties(v: ProtoXQPropertyResponse): void { this.properties.push(v); }
   clearPropertiesList(): void { this.properties = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListProperties { return ProtoCmdListProperties.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListProperties {
-    const m = new ProtoCmdListProperties();
+  static read(r: Reader, end: number, m = new ProtoCmdListProperties()): ProtoCmdListProperties {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2757,8 +2702,7 @@ export class ProtoCmdListStreams {
   addStreams(v: ProtoXQStreamResponse): void { this.streams.push(v); }
   clearStreamsList(): void { this.streams = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListStreams { return ProtoCmdListStreams.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListStreams {
-    const m = new ProtoCmdListStreams();
+  static read(r: Reader, end: number, m = new ProtoCmdListStreams()): ProtoCmdListStreams {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2787,8 +2731,7 @@ export class ProtoCmdListTickets {
   addTickets(v: ProtoXQTicketFileEntry): void { this.tickets.push(v); }
   clearTicketsList(): void { this.tickets = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListTickets { return ProtoCmdListTickets.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListTickets {
-    const m = new ProtoCmdListTickets();
+  static read(r: Reader, end: number, m = new ProtoCmdListTickets()): ProtoCmdListTickets {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2817,8 +2760,7 @@ export class ProtoCmdListTracked {
   addTracked(v: string): void { this.tracked.push(v); }
   clearTrackedList(): void { this.tracked = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListTracked { return ProtoCmdListTracked.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListTracked {
-    const m = new ProtoCmdListTracked();
+  static read(r: Reader, end: number, m = new ProtoCmdListTracked()): ProtoCmdListTracked {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2854,8 +2796,7 @@ export class ProtoCmdListVersion {
   getParent(): string { return this.parent; }
   setParent(v: string): void { this.parent = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListVersion { return ProtoCmdListVersion.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListVersion {
-    const m = new ProtoCmdListVersion();
+  static read(r: Reader, end: number, m = new ProtoCmdListVersion()): ProtoCmdListVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2903,8 +2844,7 @@ export class ProtoCmdListVersions {
   addVersions(v: ProtoCmdListVersion): void { this.versions.push(v); }
   clearVersionsList(): void { this.versions = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListVersions { return ProtoCmdListVersions.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListVersions {
-    const m = new ProtoCmdListVersions();
+  static read(r: Reader, end: number, m = new ProtoCmdListVersions()): ProtoCmdListVersions {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2939,8 +2879,7 @@ export class ProtoCmdListXQDirs {
   addDirs(v: ProtoXQWhereResponse): void { this.dirs.push(v); }
   clearDirsList(): void { this.dirs = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListXQDirs { return ProtoCmdListXQDirs.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdListXQDirs {
-    const m = new ProtoCmdListXQDirs();
+  static read(r: Reader, end: number, m = new ProtoCmdListXQDirs()): ProtoCmdListXQDirs {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -2987,8 +2926,7 @@ export class ProtoCmdMergeStream {
   getTotalfilecount(): number { return this.totalfilecount; }
   setTotalfilecount(v: number): void { this.totalfilecount = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdMergeStream { return ProtoCmdMergeStream.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdMergeStream {
-    const m = new ProtoCmdMergeStream();
+  static read(r: Reader, end: number, m = new ProtoCmdMergeStream()): ProtoCmdMergeStream {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3038,8 +2976,7 @@ export class ProtoCmdPrint {
   getOutputpath(): string { return this.outputpath; }
   setOutputpath(v: string): void { this.outputpath = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdPrint { return ProtoCmdPrint.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdPrint {
-    const m = new ProtoCmdPrint();
+  static read(r: Reader, end: number, m = new ProtoCmdPrint()): ProtoCmdPrint {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3081,8 +3018,7 @@ export class ProtoCmdProgressFileTransferCount {
   getTotalfilecount(): number { return this.totalfilecount; }
   setTotalfilecount(v: number): void { this.totalfilecount = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdProgressFileTransferCount { return ProtoCmdProgressFileTransferCount.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdProgressFileTransferCount {
-    const m = new ProtoCmdProgressFileTransferCount();
+  static read(r: Reader, end: number, m = new ProtoCmdProgressFileTransferCount()): ProtoCmdProgressFileTransferCount {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3136,8 +3072,7 @@ export class ProtoCmdProgressFileTransferSize {
   getTotalsize(): number { return this.totalsize; }
   setTotalsize(v: number): void { this.totalsize = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdProgressFileTransferSize { return ProtoCmdProgressFileTransferSize.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdProgressFileTransferSize {
-    const m = new ProtoCmdProgressFileTransferSize();
+  static read(r: Reader, end: number, m = new ProtoCmdProgressFileTransferSize()): ProtoCmdProgressFileTransferSize {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3187,8 +3122,7 @@ export class ProtoCmdPruneCache {
   getWaspreview(): boolean { return this.waspreview; }
   setWaspreview(v: boolean): void { this.waspreview = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdPruneCache { return ProtoCmdPruneCache.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdPruneCache {
-    const m = new ProtoCmdPruneCache();
+  static read(r: Reader, end: number, m = new ProtoCmdPruneCache()): ProtoCmdPruneCache {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3229,8 +3163,7 @@ export class ProtoCmdPruneStages {
   getWaspreview(): boolean { return this.waspreview; }
   setWaspreview(v: boolean): void { this.waspreview = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdPruneStages { return ProtoCmdPruneStages.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdPruneStages {
-    const m = new ProtoCmdPruneStages();
+  static read(r: Reader, end: number, m = new ProtoCmdPruneStages()): ProtoCmdPruneStages {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3291,8 +3224,7 @@ export class ProtoCmdPruneUnreferenced {
   getWaspreview(): boolean { return this.waspreview; }
   setWaspreview(v: boolean): void { this.waspreview = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdPruneUnreferenced { return ProtoCmdPruneUnreferenced.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdPruneUnreferenced {
-    const m = new ProtoCmdPruneUnreferenced();
+  static read(r: Reader, end: number, m = new ProtoCmdPruneUnreferenced()): ProtoCmdPruneUnreferenced {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3352,8 +3284,7 @@ export class ProtoCmdReconcileAttributes {
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdReconcileAttributes { return ProtoCmdReconcileAttributes.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdReconcileAttributes {
-    const m = new ProtoCmdReconcileAttributes();
+  static read(r: Reader, end: number, m = new ProtoCmdReconcileAttributes()): ProtoCmdReconcileAttributes {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3396,8 +3327,7 @@ export class ProtoCmdReconcileFiles {
   addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
   clearSkippedList(): void { this.skipped = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdReconcileFiles { return ProtoCmdReconcileFiles.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdReconcileFiles {
-    const m = new ProtoCmdReconcileFiles();
+  static read(r: Reader, end: number, m = new ProtoCmdReconcileFiles()): ProtoCmdReconcileFiles {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3449,8 +3379,7 @@ export class ProtoCmdReconcileVersion {
   addReconciled(v: ProtoXQFileResponse): void { this.reconciled.push(v); }
   clearReconciledList(): void { this.reconciled = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdReconcileVersion { return ProtoCmdReconcileVersion.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdReconcileVersion {
-    const m = new ProtoCmdReconcileVersion();
+  static read(r: Reader, end: number, m = new ProtoCmdReconcileVersion()): ProtoCmdReconcileVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3496,8 +3425,7 @@ export class ProtoCmdRelease {
   addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
   clearSkippedList(): void { this.skipped = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRelease { return ProtoCmdRelease.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdRelease {
-    const m = new ProtoCmdRelease();
+  static read(r: Reader, end: number, m = new ProtoCmdRelease()): ProtoCmdRelease {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3534,8 +3462,7 @@ export class ProtoCmdRemoveLock {
   addUnlocked(v: ProtoXQLockResponse): void { this.unlocked.push(v); }
   clearUnlockedList(): void { this.unlocked = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRemoveLock { return ProtoCmdRemoveLock.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdRemoveLock {
-    const m = new ProtoCmdRemoveLock();
+  static read(r: Reader, end: number, m = new ProtoCmdRemoveLock()): ProtoCmdRemoveLock {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3567,8 +3494,7 @@ export class ProtoCmdRemoveReadonly {
   addHandledfiles(v: string): void { this.handledfiles.push(v); }
   clearHandledfilesList(): void { this.handledfiles = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRemoveReadonly { return ProtoCmdRemoveReadonly.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdRemoveReadonly {
-    const m = new ProtoCmdRemoveReadonly();
+  static read(r: Reader, end: number, m = new ProtoCmdRemoveReadonly()): ProtoCmdRemoveReadonly {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3602,8 +3528,7 @@ export class ProtoCmdRepoConflict {
   hasData(): boolean { return this.data !== undefined; }
   clearData(): void { this.data = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRepoConflict { return ProtoCmdRepoConflict.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdRepoConflict {
-    const m = new ProtoCmdRepoConflict();
+  static read(r: Reader, end: number, m = new ProtoCmdRepoConflict()): ProtoCmdRepoConflict {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3655,8 +3580,7 @@ export class ProtoCmdReset {
   getWaspreview(): boolean { return this.waspreview; }
   setWaspreview(v: boolean): void { this.waspreview = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdReset { return ProtoCmdReset.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdReset {
-    const m = new ProtoCmdReset();
+  static read(r: Reader, end: number, m = new ProtoCmdReset()): ProtoCmdReset {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3708,8 +3632,7 @@ export class ProtoCmdResolveXQ {
   addSkippedfiles(v: string): void { this.skippedfiles.push(v); }
   clearSkippedfilesList(): void { this.skippedfiles = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdResolveXQ { return ProtoCmdResolveXQ.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdResolveXQ {
-    const m = new ProtoCmdResolveXQ();
+  static read(r: Reader, end: number, m = new ProtoCmdResolveXQ()): ProtoCmdResolveXQ {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3739,8 +3662,7 @@ export class ProtoCmdRestoreItem {
   getRestoreditemsMap(): Map<string, ProtoVersionItem> { return this.restoreditems; }
   clearRestoreditemsMap(): void { this.restoreditems = new Map(); }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRestoreItem { return ProtoCmdRestoreItem.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdRestoreItem {
-    const m = new ProtoCmdRestoreItem();
+  static read(r: Reader, end: number, m = new ProtoCmdRestoreItem()): ProtoCmdRestoreItem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3774,8 +3696,7 @@ export class ProtoCmdRestoreVersion {
   getOpsMap(): Map<string, ProtoRestoreVersionResult> { return this.ops; }
   clearOpsMap(): void { this.ops = new Map(); }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRestoreVersion { return ProtoCmdRestoreVersion.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdRestoreVersion {
-    const m = new ProtoCmdRestoreVersion();
+  static read(r: Reader, end: number, m = new ProtoCmdRestoreVersion()): ProtoCmdRestoreVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3814,8 +3735,7 @@ export class ProtoCmdShelveChangelist {
   addFiles(v: ProtoXQChangeFileResponse): void { this.files.push(v); }
   clearFilesList(): void { this.files = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdShelveChangelist { return ProtoCmdShelveChangelist.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdShelveChangelist {
-    const m = new ProtoCmdShelveChangelist();
+  static read(r: Reader, end: number, m = new ProtoCmdShelveChangelist()): ProtoCmdShelveChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3853,8 +3773,7 @@ export class ProtoCmdSquashVersion {
   getRestored(): boolean { return this.restored; }
   setRestored(v: boolean): void { this.restored = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdSquashVersion { return ProtoCmdSquashVersion.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdSquashVersion {
-    const m = new ProtoCmdSquashVersion();
+  static read(r: Reader, end: number, m = new ProtoCmdSquashVersion()): ProtoCmdSquashVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3887,8 +3806,7 @@ export class ProtoCmdStage {
   getItemsMap(): Map<string, ProtoStatusItem> { return this.items; }
   clearItemsMap(): void { this.items = new Map(); }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdStage { return ProtoCmdStage.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdStage {
-    const m = new ProtoCmdStage();
+  static read(r: Reader, end: number, m = new ProtoCmdStage()): ProtoCmdStage {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3916,8 +3834,7 @@ export class ProtoCmdStatus {
   getStatusesMap(): Map<string, ProtoStatusItem> { return this.statuses; }
   clearStatusesMap(): void { this.statuses = new Map(); }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdStatus { return ProtoCmdStatus.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdStatus {
-    const m = new ProtoCmdStatus();
+  static read(r: Reader, end: number, m = new ProtoCmdStatus()): ProtoCmdStatus {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3955,8 +3872,7 @@ export class ProtoCmdSubmitChangelist {
   hasSubmission(): boolean { return this.submission !== undefined; }
   clearSubmission(): void { this.submission = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdSubmitChangelist { return ProtoCmdSubmitChangelist.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdSubmitChangelist {
-    const m = new ProtoCmdSubmitChangelist();
+  static read(r: Reader, end: number, m = new ProtoCmdSubmitChangelist()): ProtoCmdSubmitChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -3992,8 +3908,7 @@ export class ProtoCmdSwitchStream {
   getStream(): string { return this.stream; }
   setStream(v: string): void { this.stream = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdSwitchStream { return ProtoCmdSwitchStream.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdSwitchStream {
-    const m = new ProtoCmdSwitchStream();
+  static read(r: Reader, end: number, m = new ProtoCmdSwitchStream()): ProtoCmdSwitchStream {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4049,8 +3964,7 @@ export class ProtoCmdSync {
   getTotalfilesize(): string { return this.totalfilesize; }
   setTotalfilesize(v: string): void { this.totalfilesize = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdSync { return ProtoCmdSync.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdSync {
-    const m = new ProtoCmdSync();
+  static read(r: Reader, end: number, m = new ProtoCmdSync()): ProtoCmdSync {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4111,8 +4025,7 @@ export class ProtoCmdSyncThumb {
   addThumbnails(v: ProtoThumbnailResponse): void { this.thumbnails.push(v); }
   clearThumbnailsList(): void { this.thumbnails = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdSyncThumb { return ProtoCmdSyncThumb.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdSyncThumb {
-    const m = new ProtoCmdSyncThumb();
+  static read(r: Reader, end: number, m = new ProtoCmdSyncThumb()): ProtoCmdSyncThumb {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4150,8 +4063,7 @@ export class ProtoCmdUnshelveChangelist {
   addFiles(v: ProtoXQChangeFileResponse): void { this.files.push(v); }
   clearFilesList(): void { this.files = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdUnshelveChangelist { return ProtoCmdUnshelveChangelist.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdUnshelveChangelist {
-    const m = new ProtoCmdUnshelveChangelist();
+  static read(r: Reader, end: number, m = new ProtoCmdUnshelveChangelist()): ProtoCmdUnshelveChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4192,8 +4104,7 @@ export class ProtoCmdUnshelveToExperiment {
   addFiles(v: ProtoXQChangeFileResponse): void { this.files.push(v); }
   clearFilesList(): void { this.files = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdUnshelveToExperiment { return ProtoCmdUnshelveToExperiment.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdUnshelveToExperiment {
-    const m = new ProtoCmdUnshelveToExperiment();
+  static read(r: Reader, end: number, m = new ProtoCmdUnshelveToExperiment()): ProtoCmdUnshelveToExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4231,8 +4142,7 @@ export class ProtoCmdUpdateChangelist {
   addMoved(v: ProtoXQReopenResponse): void { this.moved.push(v); }
   clearMovedList(): void { this.moved = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdUpdateChangelist { return ProtoCmdUpdateChangelist.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdUpdateChangelist {
-    const m = new ProtoCmdUpdateChangelist();
+  static read(r: Reader, end: number, m = new ProtoCmdUpdateChangelist()): ProtoCmdUpdateChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4262,8 +4172,7 @@ export class ProtoCmdVersionConflict {
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdVersionConflict { return ProtoCmdVersionConflict.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdVersionConflict {
-    const m = new ProtoCmdVersionConflict();
+  static read(r: Reader, end: number, m = new ProtoCmdVersionConflict()): ProtoCmdVersionConflict {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4321,8 +4230,7 @@ export class ProtoCmdVersionItemConflict {
   hasTheirs(): boolean { return this.theirs !== undefined; }
   clearTheirs(): void { this.theirs = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdVersionItemConflict { return ProtoCmdVersionItemConflict.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdVersionItemConflict {
-    const m = new ProtoCmdVersionItemConflict();
+  static read(r: Reader, end: number, m = new ProtoCmdVersionItemConflict()): ProtoCmdVersionItemConflict {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4372,8 +4280,7 @@ export class ProtoCmdXQServers {
   addXqservers(v: ProtoXQServerInfo): void { this.xqservers.push(v); }
   clearXqserversList(): void { this.xqservers = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdXQServers { return ProtoCmdXQServers.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCmdXQServers {
-    const m = new ProtoCmdXQServers();
+  static read(r: Reader, end: number, m = new ProtoCmdXQServers()): ProtoCmdXQServers {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4406,8 +4313,7 @@ export class ProtoConflictData {
   getType(): number { return this.type; }
   setType(v: number): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoConflictData { return ProtoConflictData.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoConflictData {
-    const m = new ProtoConflictData();
+  static read(r: Reader, end: number, m = new ProtoConflictData()): ProtoConflictData {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4446,8 +4352,7 @@ export class ProtoCreator {
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCreator { return ProtoCreator.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoCreator {
-    const m = new ProtoCreator();
+  static read(r: Reader, end: number, m = new ProtoCreator()): ProtoCreator {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4492,8 +4397,7 @@ export class ProtoDetailedChange {
   addShelvedfiles(v: ProtoXQChangeFileResponse): void { this.shelvedfiles.push(v); }
   clearShelvedfilesList(): void { this.shelvedfiles = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoDetailedChange { return ProtoDetailedChange.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoDetailedChange {
-    const m = new ProtoDetailedChange();
+  static read(r: Reader, end: number, m = new ProtoDetailedChange()): ProtoDetailedChange {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4532,8 +4436,7 @@ export class ProtoDiffEntry {
   getText(): string { return this.text; }
   setText(v: string): void { this.text = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoDiffEntry { return ProtoDiffEntry.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoDiffEntry {
-    const m = new ProtoDiffEntry();
+  static read(r: Reader, end: number, m = new ProtoDiffEntry()): ProtoDiffEntry {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4574,8 +4477,7 @@ export class ProtoDirInfo {
   hasWorkspace(): boolean { return this.workspace !== undefined; }
   clearWorkspace(): void { this.workspace = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoDirInfo { return ProtoDirInfo.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoDirInfo {
-    const m = new ProtoDirInfo();
+  static read(r: Reader, end: number, m = new ProtoDirInfo()): ProtoDirInfo {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4631,8 +4533,7 @@ export class ProtoExperiment {
   getUserdataMap(): Map<string, string> { return this.userdata; }
   clearUserdataMap(): void { this.userdata = new Map(); }
   static deserializeBinary(bytes: Uint8Array): ProtoExperiment { return ProtoExperiment.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoExperiment {
-    const m = new ProtoExperiment();
+  static read(r: Reader, end: number, m = new ProtoExperiment()): ProtoExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4691,8 +4592,7 @@ export class ProtoExperimentHead {
   getTarget(): string { return this.target; }
   setTarget(v: string): void { this.target = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoExperimentHead { return ProtoExperimentHead.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoExperimentHead {
-    const m = new ProtoExperimentHead();
+  static read(r: Reader, end: number, m = new ProtoExperimentHead()): ProtoExperimentHead {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4730,8 +4630,7 @@ export class ProtoExperimentProperties {
   addProperties(v: ProtoExperimentProperty): void { this.properties.push(v); }
   clearPropertiesList(): void { this.properties = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoExperimentProperties { return ProtoExperimentProperties.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoExperimentProperties {
-    const m = new ProtoExperimentProperties();
+  static read(r: Reader, end: number, m = new ProtoExperimentProperties()): ProtoExperimentProperties {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4761,8 +4660,7 @@ export class ProtoExperimentProperty {
   getValue(): string { return this.value; }
   setValue(v: string): void { this.value = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoExperimentProperty { return ProtoExperimentProperty.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoExperimentProperty {
-    const m = new ProtoExperimentProperty();
+  static read(r: Reader, end: number, m = new ProtoExperimentProperty()): ProtoExperimentProperty {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4798,8 +4696,7 @@ export class ProtoGenericProgress {
   getProgress(): number { return this.progress; }
   setProgress(v: number): void { this.progress = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoGenericProgress { return ProtoGenericProgress.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoGenericProgress {
-    const m = new ProtoGenericProgress();
+  static read(r: Reader, end: number, m = new ProtoGenericProgress()): ProtoGenericProgress {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4850,8 +4747,7 @@ export class ProtoGraphNode {
   getY(): number { return this.y; }
   setY(v: number): void { this.y = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoGraphNode { return ProtoGraphNode.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoGraphNode {
-    const m = new ProtoGraphNode();
+  static read(r: Reader, end: number, m = new ProtoGraphNode()): ProtoGraphNode {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4927,8 +4823,7 @@ export class ProtoGraphStructure {
   getStartnode(): string { return this.startnode; }
   setStartnode(v: string): void { this.startnode = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoGraphStructure { return ProtoGraphStructure.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoGraphStructure {
-    const m = new ProtoGraphStructure();
+  static read(r: Reader, end: number, m = new ProtoGraphStructure()): ProtoGraphStructure {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -4988,8 +4883,7 @@ export class ProtoHead {
   getTarget(): string { return this.target; }
   setTarget(v: string): void { this.target = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoHead { return ProtoHead.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoHead {
-    const m = new ProtoHead();
+  static read(r: Reader, end: number, m = new ProtoHead()): ProtoHead {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5031,8 +4925,7 @@ export class ProtoHeader {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoHeader { return ProtoHeader.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoHeader {
-    const m = new ProtoHeader();
+  static read(r: Reader, end: number, m = new ProtoHeader()): ProtoHeader {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5071,8 +4964,7 @@ export class ProtoIgnoredItem {
   getPath(): string { return this.path; }
   setPath(v: string): void { this.path = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoIgnoredItem { return ProtoIgnoredItem.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoIgnoredItem {
-    const m = new ProtoIgnoredItem();
+  static read(r: Reader, end: number, m = new ProtoIgnoredItem()): ProtoIgnoredItem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5109,8 +5001,7 @@ export class ProtoInfo {
   hasWorkspace(): boolean { return this.workspace !== undefined; }
   clearWorkspace(): void { this.workspace = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoInfo { return ProtoInfo.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoInfo {
-    const m = new ProtoInfo();
+  static read(r: Reader, end: number, m = new ProtoInfo()): ProtoInfo {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5155,8 +5046,7 @@ export class ProtoOrvikConfig {
   getXquser(): string { return this.xquser; }
   setXquser(v: string): void { this.xquser = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikConfig { return ProtoOrvikConfig.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikConfig {
-    const m = new ProtoOrvikConfig();
+  static read(r: Reader, end: number, m = new ProtoOrvikConfig()): ProtoOrvikConfig {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5213,8 +5103,7 @@ export class ProtoOrvikErrorPayload_ConnectionContext {
   getXquser(): string { return this.xquser; }
   setXquser(v: string): void { this.xquser = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorPayload_ConnectionContext { return ProtoOrvikErrorPayload_ConnectionContext.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikErrorPayload_ConnectionContext {
-    const m = new ProtoOrvikErrorPayload_ConnectionContext();
+  static read(r: Reader, end: number, m = new ProtoOrvikErrorPayload_ConnectionContext()): ProtoOrvikErrorPayload_ConnectionContext {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5258,8 +5147,7 @@ export class ProtoOrvikErrorPayload_FilesOpen {
   addDepotpaths(v: string): void { this.depotpaths.push(v); }
   clearDepotpathsList(): void { this.depotpaths = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorPayload_FilesOpen { return ProtoOrvikErrorPayload_FilesOpen.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikErrorPayload_FilesOpen {
-    const m = new ProtoOrvikErrorPayload_FilesOpen();
+  static read(r: Reader, end: number, m = new ProtoOrvikErrorPayload_FilesOpen()): ProtoOrvikErrorPayload_FilesOpen {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5286,8 +5174,7 @@ export class ProtoOrvikErrorPayload_GenericSubmit {
   getChange(): string { return this.change; }
   setChange(v: string): void { this.change = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorPayload_GenericSubmit { return ProtoOrvikErrorPayload_GenericSubmit.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikErrorPayload_GenericSubmit {
-    const m = new ProtoOrvikErrorPayload_GenericSubmit();
+  static read(r: Reader, end: number, m = new ProtoOrvikErrorPayload_GenericSubmit()): ProtoOrvikErrorPayload_GenericSubmit {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5316,8 +5203,7 @@ export class ProtoOrvikErrorPayload_UnresolvedFiles {
   addDepotpaths(v: string): void { this.depotpaths.push(v); }
   clearDepotpathsList(): void { this.depotpaths = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorPayload_UnresolvedFiles { return ProtoOrvikErrorPayload_UnresolvedFiles.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikErrorPayload_UnresolvedFiles {
-    const m = new ProtoOrvikErrorPayload_UnresolvedFiles();
+  static read(r: Reader, end: number, m = new ProtoOrvikErrorPayload_UnresolvedFiles()): ProtoOrvikErrorPayload_UnresolvedFiles {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5347,8 +5233,7 @@ export class ProtoOrvikErrorPayload_VersionSubmitted {
   getHash(): string { return this.hash; }
   setHash(v: string): void { this.hash = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorPayload_VersionSubmitted { return ProtoOrvikErrorPayload_VersionSubmitted.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikErrorPayload_VersionSubmitted {
-    const m = new ProtoOrvikErrorPayload_VersionSubmitted();
+  static read(r: Reader, end: number, m = new ProtoOrvikErrorPayload_VersionSubmitted()): ProtoOrvikErrorPayload_VersionSubmitted {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5393,8 +5278,7 @@ export class ProtoOrvikErrorSchema {
   getTrace(): string { return this.trace; }
   setTrace(v: string): void { this.trace = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorSchema { return ProtoOrvikErrorSchema.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikErrorSchema {
-    const m = new ProtoOrvikErrorSchema();
+  static read(r: Reader, end: number, m = new ProtoOrvikErrorSchema()): ProtoOrvikErrorSchema {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5447,8 +5331,7 @@ export class ProtoOrvikSubmitChangelist {
   addSubmittedfiles(v: ProtoXQFileResponse): void { this.submittedfiles.push(v); }
   clearSubmittedfilesList(): void { this.submittedfiles = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikSubmitChangelist { return ProtoOrvikSubmitChangelist.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoOrvikSubmitChangelist {
-    const m = new ProtoOrvikSubmitChangelist();
+  static read(r: Reader, end: number, m = new ProtoOrvikSubmitChangelist()): ProtoOrvikSubmitChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5487,8 +5370,7 @@ export class ProtoReference {
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoReference { return ProtoReference.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoReference {
-    const m = new ProtoReference();
+  static read(r: Reader, end: number, m = new ProtoReference()): ProtoReference {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5544,8 +5426,7 @@ export class ProtoRemoveResult {
   getWasdryrun(): boolean { return this.wasdryrun; }
   setWasdryrun(v: boolean): void { this.wasdryrun = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoRemoveResult { return ProtoRemoveResult.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoRemoveResult {
-    const m = new ProtoRemoveResult();
+  static read(r: Reader, end: number, m = new ProtoRemoveResult()): ProtoRemoveResult {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5593,8 +5474,7 @@ export class ProtoRename {
   getTo(): string { return this.to; }
   setTo(v: string): void { this.to = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoRename { return ProtoRename.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoRename {
-    const m = new ProtoRename();
+  static read(r: Reader, end: number, m = new ProtoRename()): ProtoRename {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5638,8 +5518,7 @@ export class ProtoRepository {
   getWorkdir(): string { return this.workdir; }
   setWorkdir(v: string): void { this.workdir = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoRepository { return ProtoRepository.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoRepository {
-    const m = new ProtoRepository();
+  static read(r: Reader, end: number, m = new ProtoRepository()): ProtoRepository {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5681,8 +5560,7 @@ export class ProtoRestoreInfo {
   getRevision(): number { return this.revision; }
   setRevision(v: number): void { this.revision = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoRestoreInfo { return ProtoRestoreInfo.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoRestoreInfo {
-    const m = new ProtoRestoreInfo();
+  static read(r: Reader, end: number, m = new ProtoRestoreInfo()): ProtoRestoreInfo {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5712,8 +5590,7 @@ export class ProtoRestoreVersionResult {
   getOp(): number { return this.op; }
   setOp(v: number): void { this.op = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoRestoreVersionResult { return ProtoRestoreVersionResult.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoRestoreVersionResult {
-    const m = new ProtoRestoreVersionResult();
+  static read(r: Reader, end: number, m = new ProtoRestoreVersionResult()): ProtoRestoreVersionResult {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5743,8 +5620,7 @@ export class ProtoSkippedFileResponse {
   getReason(): number { return this.reason; }
   setReason(v: number): void { this.reason = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoSkippedFileResponse { return ProtoSkippedFileResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoSkippedFileResponse {
-    const m = new ProtoSkippedFileResponse();
+  static read(r: Reader, end: number, m = new ProtoSkippedFileResponse()): ProtoSkippedFileResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5774,8 +5650,7 @@ export class ProtoStageFolder {
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoStageFolder { return ProtoStageFolder.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoStageFolder {
-    const m = new ProtoStageFolder();
+  static read(r: Reader, end: number, m = new ProtoStageFolder()): ProtoStageFolder {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5814,8 +5689,7 @@ export class ProtoStatusDelta {
   hasStagetoworkdir(): boolean { return this.stagetoworkdir !== undefined; }
   clearStagetoworkdir(): void { this.stagetoworkdir = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoStatusDelta { return ProtoStatusDelta.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoStatusDelta {
-    const m = new ProtoStatusDelta();
+  static read(r: Reader, end: number, m = new ProtoStatusDelta()): ProtoStatusDelta {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5863,8 +5737,7 @@ export class ProtoStatusDeltaInfo {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoStatusDeltaInfo { return ProtoStatusDeltaInfo.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoStatusDeltaInfo {
-    const m = new ProtoStatusDeltaInfo();
+  static read(r: Reader, end: number, m = new ProtoStatusDeltaInfo()): ProtoStatusDeltaInfo {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5914,8 +5787,7 @@ export class ProtoStatusItem {
   hasStatusdelta(): boolean { return this.statusdelta !== undefined; }
   clearStatusdelta(): void { this.statusdelta = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoStatusItem { return ProtoStatusItem.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoStatusItem {
-    const m = new ProtoStatusItem();
+  static read(r: Reader, end: number, m = new ProtoStatusItem()): ProtoStatusItem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -5966,8 +5838,7 @@ export class ProtoStorageArea {
   getReclaimablecount(): number { return this.reclaimablecount; }
   setReclaimablecount(v: number): void { this.reclaimablecount = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoStorageArea { return ProtoStorageArea.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoStorageArea {
-    const m = new ProtoStorageArea();
+  static read(r: Reader, end: number, m = new ProtoStorageArea()): ProtoStorageArea {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6017,8 +5888,7 @@ export class ProtoStorageReport {
   getTotal(): number { return this.total; }
   setTotal(v: number): void { this.total = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoStorageReport { return ProtoStorageReport.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoStorageReport {
-    const m = new ProtoStorageReport();
+  static read(r: Reader, end: number, m = new ProtoStorageReport()): ProtoStorageReport {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6069,8 +5939,7 @@ export class ProtoThumbnailResponse {
   getThumbext(): string { return this.thumbext; }
   setThumbext(v: string): void { this.thumbext = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoThumbnailResponse { return ProtoThumbnailResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoThumbnailResponse {
-    const m = new ProtoThumbnailResponse();
+  static read(r: Reader, end: number, m = new ProtoThumbnailResponse()): ProtoThumbnailResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6121,8 +5990,7 @@ export class ProtoTrackedItem {
   getPathspec(): string { return this.pathspec; }
   setPathspec(v: string): void { this.pathspec = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoTrackedItem { return ProtoTrackedItem.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoTrackedItem {
-    const m = new ProtoTrackedItem();
+  static read(r: Reader, end: number, m = new ProtoTrackedItem()): ProtoTrackedItem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6155,8 +6023,7 @@ export class ProtoUnrecognizedObject {
   getPath(): string { return this.path; }
   setPath(v: string): void { this.path = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoUnrecognizedObject { return ProtoUnrecognizedObject.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoUnrecognizedObject {
-    const m = new ProtoUnrecognizedObject();
+  static read(r: Reader, end: number, m = new ProtoUnrecognizedObject()): ProtoUnrecognizedObject {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6206,8 +6073,7 @@ export class ProtoVersion {
   getUserdataMap(): Map<string, string> { return this.userdata; }
   clearUserdataMap(): void { this.userdata = new Map(); }
   static deserializeBinary(bytes: Uint8Array): ProtoVersion { return ProtoVersion.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoVersion {
-    const m = new ProtoVersion();
+  static read(r: Reader, end: number, m = new ProtoVersion()): ProtoVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6261,8 +6127,7 @@ export class ProtoVersionExchange {
   getHash(): string { return this.hash; }
   setHash(v: string): void { this.hash = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionExchange { return ProtoVersionExchange.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoVersionExchange {
-    const m = new ProtoVersionExchange();
+  static read(r: Reader, end: number, m = new ProtoVersionExchange()): ProtoVersionExchange {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6323,8 +6188,7 @@ export class ProtoVersionItem {
   getUserdataMap(): Map<string, string> { return this.userdata; }
   clearUserdataMap(): void { this.userdata = new Map(); }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionItem { return ProtoVersionItem.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoVersionItem {
-    const m = new ProtoVersionItem();
+  static read(r: Reader, end: number, m = new ProtoVersionItem()): ProtoVersionItem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6404,8 +6268,7 @@ export class ProtoVersionItemComparison {
   addUntouched(v: ProtoVersionItem): void { this.untouched.push(v); }
   clearUntouchedList(): void { this.untouched = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionItemComparison { return ProtoVersionItemComparison.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoVersionItemComparison {
-    const m = new ProtoVersionItemComparison();
+  static read(r: Reader, end: number, m = new ProtoVersionItemComparison()): ProtoVersionItemComparison {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6454,8 +6317,7 @@ export class ProtoVersionItemRenamed {
   hasTo(): boolean { return this.to !== undefined; }
   clearTo(): void { this.to = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionItemRenamed { return ProtoVersionItemRenamed.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoVersionItemRenamed {
-    const m = new ProtoVersionItemRenamed();
+  static read(r: Reader, end: number, m = new ProtoVersionItemRenamed()): ProtoVersionItemRenamed {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6496,8 +6358,7 @@ export class ProtoVersionReachabilityPath {
   addLineage(v: string): void { this.lineage.push(v); }
   clearLineageList(): void { this.lineage = []; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionReachabilityPath { return ProtoVersionReachabilityPath.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoVersionReachabilityPath {
-    const m = new ProtoVersionReachabilityPath();
+  static read(r: Reader, end: number, m = new ProtoVersionReachabilityPath()): ProtoVersionReachabilityPath {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6536,8 +6397,7 @@ export class ProtoVersionStats {
   getSize(): number { return this.size; }
   setSize(v: number): void { this.size = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionStats { return ProtoVersionStats.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoVersionStats {
-    const m = new ProtoVersionStats();
+  static read(r: Reader, end: number, m = new ProtoVersionStats()): ProtoVersionStats {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6567,8 +6427,7 @@ export class ProtoWorkspace {
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoWorkspace { return ProtoWorkspace.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoWorkspace {
-    const m = new ProtoWorkspace();
+  static read(r: Reader, end: number, m = new ProtoWorkspace()): ProtoWorkspace {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6610,8 +6469,7 @@ export class ProtoXQChangeFileResponse {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQChangeFileResponse { return ProtoXQChangeFileResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQChangeFileResponse {
-    const m = new ProtoXQChangeFileResponse();
+  static read(r: Reader, end: number, m = new ProtoXQChangeFileResponse()): ProtoXQChangeFileResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6683,8 +6541,7 @@ export class ProtoXQChangesResponse {
   getUser(): string { return this.user; }
   setUser(v: string): void { this.user = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQChangesResponse { return ProtoXQChangesResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQChangesResponse {
-    const m = new ProtoXQChangesResponse();
+  static read(r: Reader, end: number, m = new ProtoXQChangesResponse()): ProtoXQChangesResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6777,8 +6634,7 @@ export class ProtoXQClientsResponse {
   getUpdate(): string { return this.update; }
   setUpdate(v: string): void { this.update = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQClientsResponse { return ProtoXQClientsResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQClientsResponse {
-    const m = new ProtoXQClientsResponse();
+  static read(r: Reader, end: number, m = new ProtoXQClientsResponse()): ProtoXQClientsResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6856,8 +6712,7 @@ export class ProtoXQDepotResponse {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQDepotResponse { return ProtoXQDepotResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQDepotResponse {
-    const m = new ProtoXQDepotResponse();
+  static read(r: Reader, end: number, m = new ProtoXQDepotResponse()): ProtoXQDepotResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6899,8 +6754,7 @@ export class ProtoXQDirsResponse {
   getDir(): string { return this.dir; }
   setDir(v: string): void { this.dir = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQDirsResponse { return ProtoXQDirsResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQDirsResponse {
-    const m = new ProtoXQDirsResponse();
+  static read(r: Reader, end: number, m = new ProtoXQDirsResponse()): ProtoXQDirsResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -6942,8 +6796,7 @@ export class ProtoXQFileResponse {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQFileResponse { return ProtoXQFileResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQFileResponse {
-    const m = new ProtoXQFileResponse();
+  static read(r: Reader, end: number, m = new ProtoXQFileResponse()): ProtoXQFileResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7059,8 +6912,7 @@ export class ProtoXQFstatResponse {
   getWorkrev(): string { return this.workrev; }
   setWorkrev(v: string): void { this.workrev = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQFstatResponse { return ProtoXQFstatResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQFstatResponse {
-    const m = new ProtoXQFstatResponse();
+  static read(r: Reader, end: number, m = new ProtoXQFstatResponse()): ProtoXQFstatResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7170,8 +7022,7 @@ export class ProtoXQFstatResponseOtherOpen {
   getOtheropen(): string { return this.otheropen; }
   setOtheropen(v: string): void { this.otheropen = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQFstatResponseOtherOpen { return ProtoXQFstatResponseOtherOpen.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQFstatResponseOtherOpen {
-    const m = new ProtoXQFstatResponseOtherOpen();
+  static read(r: Reader, end: number, m = new ProtoXQFstatResponseOtherOpen()): ProtoXQFstatResponseOtherOpen {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7348,8 +7199,7 @@ export class ProtoXQInfoResponse {
   getUsername(): string { return this.username; }
   setUsername(v: string): void { this.username = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQInfoResponse { return ProtoXQInfoResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQInfoResponse {
-    const m = new ProtoXQInfoResponse();
+  static read(r: Reader, end: number, m = new ProtoXQInfoResponse()): ProtoXQInfoResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7538,8 +7388,7 @@ export class ProtoXQIntegrateResponse {
   getWorkrev(): string { return this.workrev; }
   setWorkrev(v: string): void { this.workrev = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQIntegrateResponse { return ProtoXQIntegrateResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQIntegrateResponse {
-    const m = new ProtoXQIntegrateResponse();
+  static read(r: Reader, end: number, m = new ProtoXQIntegrateResponse()): ProtoXQIntegrateResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7587,8 +7436,7 @@ export class ProtoXQLockResponse {
   getDepotfile(): string { return this.depotfile; }
   setDepotfile(v: string): void { this.depotfile = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQLockResponse { return ProtoXQLockResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQLockResponse {
-    const m = new ProtoXQLockResponse();
+  static read(r: Reader, end: number, m = new ProtoXQLockResponse()): ProtoXQLockResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7642,8 +7490,7 @@ export class ProtoXQOpenedResponse {
   getUser(): string { return this.user; }
   setUser(v: string): void { this.user = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQOpenedResponse { return ProtoXQOpenedResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQOpenedResponse {
-    const m = new ProtoXQOpenedResponse();
+  static read(r: Reader, end: number, m = new ProtoXQOpenedResponse()): ProtoXQOpenedResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7715,8 +7562,7 @@ export class ProtoXQPrintResponse {
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQPrintResponse { return ProtoXQPrintResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQPrintResponse {
-    const m = new ProtoXQPrintResponse();
+  static read(r: Reader, end: number, m = new ProtoXQPrintResponse()): ProtoXQPrintResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7773,8 +7619,7 @@ export class ProtoXQPropertyResponse {
   getValue(): string { return this.value; }
   setValue(v: string): void { this.value = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQPropertyResponse { return ProtoXQPropertyResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQPropertyResponse {
-    const m = new ProtoXQPropertyResponse();
+  static read(r: Reader, end: number, m = new ProtoXQPropertyResponse()): ProtoXQPropertyResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7822,8 +7667,7 @@ export class ProtoXQReopenResponse {
   getWorkrev(): string { return this.workrev; }
   setWorkrev(v: string): void { this.workrev = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQReopenResponse { return ProtoXQReopenResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQReopenResponse {
-    const m = new ProtoXQReopenResponse();
+  static read(r: Reader, end: number, m = new ProtoXQReopenResponse()): ProtoXQReopenResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7880,8 +7724,7 @@ export class ProtoXQResolvePreviewResponse {
   getStartfromrev(): string { return this.startfromrev; }
   setStartfromrev(v: string): void { this.startfromrev = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQResolvePreviewResponse { return ProtoXQResolvePreviewResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQResolvePreviewResponse {
-    const m = new ProtoXQResolvePreviewResponse();
+  static read(r: Reader, end: number, m = new ProtoXQResolvePreviewResponse()): ProtoXQResolvePreviewResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7935,8 +7778,7 @@ export class ProtoXQResolveResponse {
   getTofile(): string { return this.tofile; }
   setTofile(v: string): void { this.tofile = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQResolveResponse { return ProtoXQResolveResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQResolveResponse {
-    const m = new ProtoXQResolveResponse();
+  static read(r: Reader, end: number, m = new ProtoXQResolveResponse()): ProtoXQResolveResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -7984,8 +7826,7 @@ export class ProtoXQRevertResponse {
   getUnlocked(): boolean { return this.unlocked; }
   setUnlocked(v: boolean): void { this.unlocked = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQRevertResponse { return ProtoXQRevertResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQRevertResponse {
-    const m = new ProtoXQRevertResponse();
+  static read(r: Reader, end: number, m = new ProtoXQRevertResponse()): ProtoXQRevertResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -8033,8 +7874,7 @@ export class ProtoXQServerInfo {
   getUser(): string { return this.user; }
   setUser(v: string): void { this.user = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQServerInfo { return ProtoXQServerInfo.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQServerInfo {
-    const m = new ProtoXQServerInfo();
+  static read(r: Reader, end: number, m = new ProtoXQServerInfo()): ProtoXQServerInfo {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -8106,8 +7946,7 @@ export class ProtoXQStreamResponse {
   getUpdate(): string { return this.update; }
   setUpdate(v: string): void { this.update = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQStreamResponse { return ProtoXQStreamResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQStreamResponse {
-    const m = new ProtoXQStreamResponse();
+  static read(r: Reader, end: number, m = new ProtoXQStreamResponse()): ProtoXQStreamResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -8185,8 +8024,7 @@ export class ProtoXQSyncFileResponse {
   getRev(): string { return this.rev; }
   setRev(v: string): void { this.rev = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQSyncFileResponse { return ProtoXQSyncFileResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQSyncFileResponse {
-    const m = new ProtoXQSyncFileResponse();
+  static read(r: Reader, end: number, m = new ProtoXQSyncFileResponse()): ProtoXQSyncFileResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -8231,8 +8069,7 @@ export class ProtoXQTicketFileEntry {
   getUser(): string { return this.user; }
   setUser(v: string): void { this.user = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQTicketFileEntry { return ProtoXQTicketFileEntry.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQTicketFileEntry {
-    const m = new ProtoXQTicketFileEntry();
+  static read(r: Reader, end: number, m = new ProtoXQTicketFileEntry()): ProtoXQTicketFileEntry {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -8271,8 +8108,7 @@ export class ProtoXQTicketResponse {
   getUser(): string { return this.user; }
   setUser(v: string): void { this.user = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQTicketResponse { return ProtoXQTicketResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQTicketResponse {
-    const m = new ProtoXQTicketResponse();
+  static read(r: Reader, end: number, m = new ProtoXQTicketResponse()): ProtoXQTicketResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
@@ -8314,8 +8150,7 @@ export class ProtoXQWhereResponse {
   getRelpath(): string { return this.relpath; }
   setRelpath(v: string): void { this.relpath = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoXQWhereResponse { return ProtoXQWhereResponse.read(new Reader(bytes), bytes.length); }
-  static read(r: Reader, end: number): ProtoXQWhereResponse {
-    const m = new ProtoXQWhereResponse();
+  static read(r: Reader, end: number, m = new ProtoXQWhereResponse()): ProtoXQWhereResponse {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {

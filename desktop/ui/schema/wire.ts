@@ -3,9 +3,10 @@ import { BinaryReader, BinaryWriter, type WireType } from '@bufbuild/protobuf/wi
 /** What scripts see of a record: every field under its name, lists and maps under names of their own. */
 export type ObjectForm = { [key: string]: unknown };
 
-interface RecordType<T> {
+export interface RecordType<T> {
   new (): T;
-  read(reader: Reader, end: number): T;
+  /** Reads fields up to this place, a field that crosses it included, into a new record or into one that is given. */
+  read(reader: Reader, end: number, record?: T): T;
 }
 
 interface WritableRecord {
