@@ -3,7 +3,8 @@ import type { Answers } from './answers.ts';
 import type { AppWindow } from './app-window.ts';
 import { clipboardCalls } from './clipboard.ts';
 import { fileManagerCalls } from './file-manager.ts';
-import { fileCalls, longFileCalls } from './files.ts';
+import { threadedFileCalls } from './file-threads.ts';
+import { longFileCalls } from './files.ts';
 import { openCalls } from './os-open.ts';
 import { windowCalls } from './window-calls.ts';
 
@@ -13,7 +14,7 @@ type OwnCall = 'readClipboardText' | 'writeClipboardText' | 'readClipboardImage'
 /** Everything that the page of a window may ask of this system. */
 export function allCalls(window: AppWindow): Answers<Exclude<HostCallName, OwnCall>> {
   return {
-    ...fileCalls,
+    ...threadedFileCalls,
     ...longFileCalls,
     ...openCalls,
     ...clipboardCalls,

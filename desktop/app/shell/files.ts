@@ -96,9 +96,12 @@ export const fileCalls: SyncAnswers<HostSyncCall> = {
   remove: (path, options) => fs.rmSync(path, options),
 };
 
-/** File calls that may take long. */
-export const longFileCalls: Answers<'lstatMany' | 'hasMoreEntriesThan' | 'copy' | 'makeTempDir'> = {
+export const manyFilesCalls: SyncAnswers<'lstatMany'> = {
   lstatMany: (paths) => paths.map(lstatOrNull),
+};
+
+/** File calls that may take long. */
+export const longFileCalls: Answers<'hasMoreEntriesThan' | 'copy' | 'makeTempDir'> = {
   async hasMoreEntriesThan(path, count) {
     let seen = 0;
     for await (const _entry of await fs.promises.opendir(path)) if (++seen > count) return true;

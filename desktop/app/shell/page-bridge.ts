@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import type { HostCallName, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
 import type { Answers } from './answers.ts';
 import { runProcess, startProcess } from './processes.ts';
-import type { HostMessage, PageRequest, WireAnswer, WireError, WireProcessEnd } from './wire.ts';
+import { wireError, type HostMessage, type PageRequest, type WireAnswer, type WireProcessEnd } from './wire.ts';
 import type { WireFiles } from './wire-files.ts';
 
 // The page's side checks every call against its types.
@@ -18,12 +18,6 @@ export interface PageBridgeNeeds {
   answer(channel: string, payload: unknown[]): unknown;
   /** What else the page's side of the bridge may use. */
   methods: Record<string, Method>;
-}
-
-function wireError(error: unknown): WireError {
-  if (!(error instanceof Error)) return { message: String(error) };
-  const { message, code, path, syscall } = error as NodeJS.ErrnoException;
-  return { message, code, path, syscall };
 }
 
 /** Answers one page, and ends what it started when it goes. */

@@ -1,4 +1,4 @@
-// What a page and its host exchange below the calls of the bridge. Types only.
+// What a page and its host exchange below the calls of the bridge.
 import type { BootRecord, ProcessEnd } from '../shared/bridge.ts';
 
 /** What the page's side of the bridge is made from. */
@@ -45,3 +45,14 @@ export type HostMessage =
   /** `keep`: wait for the channel's first listener. */
   | { channel: string; payload: unknown[]; keep?: boolean }
   | { process: number; event: 'stdout' | 'stderr' | 'end' | 'failed'; value: unknown };
+
+/** What is known of a failure, for its way to another process or thread. */
+export function wireError(error: unknown): WireError {
+  if (!(error instanceof Error)) return { message: String(error) };
+  const { message, code, path, syscall } = error as NodeJS.ErrnoException;
+  return { message, code, path, syscall };
+}
+
+export function errorOf({ message, ...details }: WireError): Error {
+  return Object.assign(new Error(message), details);
+}
