@@ -16,6 +16,8 @@ export function openDialog<Result, Data = unknown>(
   swallowSecondClick();
   const opened = dialog.open<unknown, Data, Result>(component, {
     autoFocus: 'dialog',
+    // Who types on while the dialog fades in loses no letter.
+    delayFocusTrap: false,
     data,
     width,
     maxWidth: width,
