@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { homedir, hostname, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { BootRecord } from '../shared/bridge.ts';
 import { manifest } from '../shared/manifest.ts';
@@ -71,6 +71,7 @@ export function bootRecord(context: HostContext, args: string[], ownFrame: boole
     home: homedir(),
     appData: context.appData,
     tempDir: tmpdir(),
+    hostname: hostname(),
     specialFolders: specialFolders(homedir(), process.env),
     packaged: context.packaged,
     resourcesPath: context.resourcesPath,

@@ -11,6 +11,8 @@ export interface BootRecord {
   /** The host's working folder. */
   cwd: string;
   home: string;
+  /** This machine's name in the network. */
+  hostname: string;
   /** The system's application-data folder, without the program's own folder name. */
   appData: string;
   tempDir: string;

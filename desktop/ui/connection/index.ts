@@ -1,4 +1,10 @@
+export * from './connection/connection-details.ts';
 export * from './create-workspace/create-workspace-state.ts';
 export * from './create-workspace/create-workspace-ui-flow.service.ts';
 export { StoreCreation } from './create-workspace/store-creation.ts';
+export * from './recovery/session-remedy.ts';
+export * from './servers/charset.service.ts';
 export * from './servers/consolidated-server.service.ts';
+export type { ClientsByRoot, DiscoveredClient } from './servers/known-clients.ts';
+export type { PairState } from './servers/known-servers.ts';
+export * from './sign-in/login.service.ts';

@@ -60,7 +60,7 @@ export class WorkspaceConnection {
     this.consolidatedServerService.onUpdateClientList$
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.recognizeClient());
-    this.consolidatedServerService.discoverSilently();
+    void this.consolidatedServerService.discoverSilently();
   }
 
   /** Shows what is known of a workspace, and finds out the rest. The empty text stands for a plain folder. */

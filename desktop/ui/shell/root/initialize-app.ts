@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { FavoritesService, ProfilePathService, VolumesService } from '../../core/index.ts';
+import { CharsetService } from '../../connection/index.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
 import { WorkspaceMigrationGuard } from '../migration/workspace-migration-guard.ts';
 import { TelemetryService } from '../telemetry/telemetry.service.ts';
@@ -10,6 +11,7 @@ export class AppInitializer {
   private readonly prefsService = inject(ProfilePathService);
   private readonly favoritesService = inject(FavoritesService);
   private readonly volumesService = inject(VolumesService);
+  private readonly charsetService = inject(CharsetService);
   private readonly telemetryService = inject(TelemetryService);
   private readonly crashReports = inject(CrashReportClient);
 
@@ -25,6 +27,6 @@ export class AppInitializer {
     this.telemetryService.setupCrashReportUser();
     this.crashReports.addEventProcessor(TelemetryService.eventProcessing);
     await this.prefsService.init();
-    await Promise.all([this.favoritesService.init(), this.volumesService.init()]);
+    await Promise.all([this.favoritesService.init(), this.volumesService.init(), this.charsetService.init()]);
   }
 }
