@@ -47,6 +47,11 @@ export class BrowserItemDirective {
   protected readonly elementId = computed(() => elementIdOf(this.itemId()));
 
   protected readonly isOpening = computed(() => this.drag.hoverItemPath() === this.browserItem().stats.abspath);
+  /** What stands before the name when items of many folders are listed. */
+  readonly folder = computed(() => {
+    const { displayName, stats } = this.browserItem();
+    return displayName.slice(0, displayName.length - stats.basename.length);
+  });
   readonly isSelected = computed(() => this.selection.isSelected(this.browserItem()));
   readonly sysStats = computed(() => this.facts.sysStatsOf(this.browserItem().stats.abspath));
   readonly badge = computed(() => this.status.badgeOf(this.browserItem().stats.relpath));

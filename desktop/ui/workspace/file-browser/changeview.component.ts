@@ -14,6 +14,7 @@ import { ChangeViewGridComponent } from './changeview-grid.component.ts';
 import { ChangeViewListComponent } from './changeview-list.component.ts';
 import { ChangeViewToolbarComponent } from './changeview-toolbar.component.ts';
 import { DirectoryListing } from './directory-listing.ts';
+import { tellCutName } from './cut-names.ts';
 import { fileBrowserParts } from './file-browser-parts.ts';
 import { focusItems } from './focus-items.ts';
 import { ItemContextMenu } from './item-context-menu.ts';
@@ -49,6 +50,7 @@ export class ChangeViewComponent {
   private readonly activeFilePanelStateService = inject(ActiveFilePanelStateService);
   private readonly location = inject(BrowserLocation);
   private readonly newWorkspace = inject(StoreCreation).newWorkspace;
+  protected readonly tellCutName = tellCutName;
   protected readonly keys = inject(BrowserKeys);
   protected readonly list = inject(BrowserList);
   protected readonly layout = inject(ItemLayout);

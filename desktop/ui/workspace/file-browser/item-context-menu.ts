@@ -104,7 +104,7 @@ export class ItemContextMenu {
       isTracked: ({ stats }) => tracked?.has(stats.relpath),
       hasCodeEditor: editor !== null,
       canPaste,
-      onMac: host().boot.platform === 'darwin',
+      platform: host().boot.platform,
       commands: this.commands,
       clipboard: this.clipboard,
       copyText: (lines) => void this.bridge.clipboard.writeText(lines.join('\n')),

@@ -1,4 +1,11 @@
-import { CommandId, type MenuTemplateItem, openInFinderText, revealInFileManager } from '../../core/index.ts';
+import { tablerCode, tablerFolder } from '@ng-icons/tabler-icons';
+import {
+  CommandId,
+  type MenuTemplateItem,
+  openInFinderText,
+  parentPath,
+  revealInFileManager,
+} from '../../core/index.ts';
 import type { BrowserItem } from './browser-item.ts';
 import type { ItemClipboard } from './item-clipboard.ts';
 import type { ItemCommands } from './item-commands.ts';
@@ -20,7 +27,7 @@ export interface ItemMenuContext {
   isTracked(item: BrowserItem): boolean | undefined;
   hasCodeEditor: boolean;
   canPaste: boolean;
-  onMac: boolean;
+  platform: string;
   commands: ItemCommands;
   clipboard: ItemClipboard;
   copyText(lines: readonly string[]): void;
@@ -42,9 +49,10 @@ export const openEntry: Entry = ({ item, targets, commands }) => ({
   click: () => commands.open(item),
 });
 
-export const openWithEntry: Entry = ({ item, targets, commands }) => ({
+/** Linux has no common way to let people choose an application. */
+export const openWithEntry: Entry = ({ item, targets, platform, commands }) => ({
   label: 'Open With...',
-  visible: isFile(item) && targets.length === 1,
+  visible: isFile(item) && targets.length === 1 && platform !== 'linux',
   enabled: item.stats.ext !== 'exe',
   click: () => commands.openWith(item),
 });
@@ -71,8 +79,8 @@ export const favoriteEntry: Entry = ({ item, targets, commands }) => {
   };
 };
 
-export const newEntry: Entry = ({ item, targets, folder, createItem }) => {
-  const target = item.stats.isDir ? item.stats.abspath : folder;
+export const newEntry: Entry = ({ item, targets, createItem }) => {
+  const target = item.stats.isDir ? item.stats.abspath : parentPath(item.stats.abspath);
   return {
     label: 'New',
     visible: targets.length === 1,
@@ -85,13 +93,16 @@ export const newEntry: Entry = ({ item, targets, folder, createItem }) => {
 
 export const revealEntry: Entry = ({ item }) => ({
   label: openInFinderText(),
+  icon: tablerFolder,
   visible: item.hasDiskData,
   click: () => revealInFileManager(item.stats.abspath),
 });
 
-export const openInCodeEntry: Entry = ({ item, targets, hasCodeEditor, commands }) => ({
+/** The editor is looked for where it has its usual place, which Linux doesn't have. */
+export const openInCodeEntry: Entry = ({ item, targets, platform, hasCodeEditor, commands }) => ({
   label: 'Open in Code',
-  visible: item.hasDiskData,
+  icon: tablerCode,
+  visible: item.hasDiskData && platform !== 'linux',
   enabled: hasCodeEditor,
   click: () => commands.openInCode(targets.filter(({ hasDiskData }) => hasDiskData).map(({ stats }) => stats.abspath)),
 });
@@ -155,10 +166,10 @@ export const renameEntry: Entry = ({ item, targets, rename }) => ({
   click: () => rename(item),
 });
 
-export const trashEntry: Entry = ({ item, keyTargets, onMac, commands }) => {
+export const trashEntry: Entry = ({ item, keyTargets, platform, commands }) => {
   const items = keyTargets.length > 1 ? `${keyTargets.length} Items` : '';
   return {
-    label: onMac ? `Move ${items && `${items} `}to Trash` : `Delete ${items || 'Item'}`,
+    label: platform === 'darwin' ? `Move ${items && `${items} `}to Trash` : `Delete ${items || 'Item'}`,
     hint: keyHint('Command+Backspace', 'Delete'),
     visible: item.hasDiskData,
     click: () => commands.moveItemToTrash(keyTargets),

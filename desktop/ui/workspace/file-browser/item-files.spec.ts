@@ -1,0 +1,82 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { ElementRef } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { DiskNavigationService } from '../../core/index.ts';
+import { currentMessageSeq, messagesSince } from '../../core/log/user-message-log.ts';
+import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
+import { BrowserList } from './browser-list.ts';
+import { fileBrowserParts } from './file-browser-parts.ts';
+import { ItemClipboard } from './item-clipboard.ts';
+import { elementIdOf, getUniqueItemId } from './item-ids.ts';
+import { ItemRename } from './item-rename.ts';
+import { NewItem } from './new-item.ts';
+
+let host: NodeHost;
+let folder: string;
+let list: BrowserList;
+let clipboard: ItemClipboard;
+let picture: string | null;
+const files = () => readdirSync(folder).sort().join(' ');
+
+beforeEach(async () => {
+  picture = null;
+  host = installNodeHost({ calls: { readClipboardImage: () => picture } });
+  folder = `${host.boot.home}/art`;
+  mkdirSync(`${folder}/sub`, { recursive: true });
+  for (const name of ['photo.final.png', 'taken.png']) writeFileSync(`${folder}/${name}`, name);
+  const browser = { provide: ElementRef, useValue: new ElementRef(document.body) };
+  TestBed.configureTestingModule({ providers: [provideRouter([]), ...fileBrowserParts, browser] });
+  list = TestBed.inject(BrowserList);
+  clipboard = TestBed.inject(ItemClipboard);
+  await TestBed.inject(DiskNavigationService).navigateToDir(folder);
+  await vi.waitFor(() => expect(list.items().length).toBe(4));
+});
+
+/** Renames the photo in the page, as someone who types and then presses a key. */
+async function rename(text: string, key: string): Promise<{ selected: string; shown: string }> {
+  const item = list.find(`${folder}/photo.final.png`)!;
+  document.body.innerHTML = `<p id="${elementIdOf(getUniqueItemId(item.stats.abspath))}"><b class="file-display-name">photo.final.png</b></p>`;
+  const renamed = TestBed.inject(ItemRename).renameItem(item);
+  const label = document.querySelector('.file-display-name')!;
+  const field = label.querySelector('input')!;
+  const selected = field.value.slice(field.selectionStart!, field.selectionEnd!);
+  field.value = text;
+  field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  await renamed;
+  return { selected, shown: label.textContent ?? '' };
+}
+
+it.each([
+  ['boat.png', 'Enter', 'boat.png', undefined],
+  ['boat.png', 'Escape', 'photo.final.png', undefined],
+  ['  photo.final.png ', 'Enter', 'photo.final.png', undefined],
+  ['   ', 'Enter', 'photo.final.png', undefined],
+  ['taken.png', 'Enter', 'photo.final.png', '"taken.png" is there already.'],
+  ['../boat.png', 'Enter', 'photo.final.png', 'A name can\'t contain "/".'],
+  ['sub/boat.png', 'Enter', 'photo.final.png', 'A name can\'t contain "/".'],
+  ['..', 'Enter', 'photo.final.png', '".." can\'t be the name of an item.'],
+])('renames to "%s" with %s', async (text, key, name, message) => {
+  const seen = currentMessageSeq();
+  expect(await rename(text, key)).toEqual({ selected: 'photo.final', shown: name });
+  expect(files()).toBe([name, 'sub', 'taken.png'].sort().join(' '));
+  expect(readFileSync(`${folder}/taken.png`, 'utf8')).toBe('taken.png');
+  expect(messagesSince(seen).map((each) => each.text)).toEqual(message ? [message] : []);
+});
+
+it('gives new files and pasted pictures names of their own', async () => {
+  const newItem = TestBed.inject(NewItem);
+  for (const isDir of [false, false, true]) await newItem.createNewItemAndPromptRename(`${folder}/sub`, isDir);
+  await clipboard.pasteItemFromClipboard(`${folder}/sub`);
+  picture = btoa('picture');
+  for (let copies = 0; copies < 3; copies++) await clipboard.pasteItemFromClipboard(`${folder}/sub`);
+  expect(readdirSync(`${folder}/sub`).sort()).toEqual([
+    'clipboard 0.png',
+    'clipboard 1.png',
+    'clipboard.png',
+    'untitled file',
+    'untitled file 2',
+    'untitled folder',
+  ]);
+  expect(readFileSync(`${folder}/sub/clipboard 1.png`, 'utf8')).toBe('picture');
+});
