@@ -78,7 +78,9 @@ export function failureOf(thrown: unknown): Failure {
   if (!(thrown instanceof Error)) return new Failure('internal', String(thrown));
   const { code = '', path } = thrown as NodeJS.ErrnoException;
   const reason = systemReasons[code];
-  if (reason) return new Failure('refused', path ? `${reason}: ${path}` : `${reason}.`);
+  // A path inside the store tells nobody anything.
+  const isTelling = path && !/[\\/]\.orvik[\\/]/.test(path);
+  if (reason) return new Failure('refused', isTelling ? `${reason}: ${path}` : `${reason}.`);
   const failure = new Failure('internal', thrown.message);
   failure.stack = thrown.stack;
   return failure;

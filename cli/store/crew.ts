@@ -63,13 +63,13 @@ export class Crew {
   private lastId = 0;
 
   /**
-   * `module` is the name of a file beside this one that exports `start(setting)`, which returns the jobs. A helper
+   * `module` is the name of a file beside this one that exports `start(setting, isHelper)`, which returns the jobs. A helper
    * takes a tenth of a second to start, so few of them pay where the work is done soon.
    */
   static async start(module: string, setting: unknown, helpersWanted: number): Promise<Crew> {
     const helpers = helpersWanted > 0 ? startHelpers(module, setting, helpersWanted) : [];
-    const { start } = (await import(module)) as { start(setting: unknown): Jobs };
-    return new Crew(start(setting), helpers);
+    const { start } = (await import(module)) as { start(setting: unknown, isHelper: boolean): Jobs };
+    return new Crew(start(setting, false), helpers);
   }
 
   private constructor(jobs: Jobs, helpers: Worker[]) {

@@ -79,19 +79,35 @@ export const unseen: Seen = {
   missing: [],
 };
 
-/** Whether a folder still looks as it did. */
-export function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen): boolean {
+/**
+ * Whether a folder still looks as it did. Where the thread may go into the folder, looking at each file takes half as
+ * long, since the system has no way to it to follow; whoever allows that has to return.
+ */
+export function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen, mayEnter: boolean): boolean {
   const folder = join(root, path);
-  const found = list(folder);
+  const isInside = mayEnter && enter(folder);
+  const found = list(isInside ? '.' : folder);
   if (typeof found === 'string' || found.length !== names.length) return false;
   for (let i = 0; i < found.length; i++) if (found[i] !== names[i]) return false;
+  const way = isInside ? '' : `${folder}/`;
   for (let i = 0; i < names.length; i++) {
-    const stats = lstatSync(`${folder}/${names[i]}`, { throwIfNoEntry: false });
+    const stats = lstatSync(way + names[i]!, ifThere);
     const kind = kinds[i]!;
     if (!stats || kindOf(stats) !== kind.toUpperCase()) return false;
     if ((kind === 'F' || kind === 'L') && (stats.size !== sizes[i] || stampOf(stats) !== stamps[i])) return false;
   }
   return true;
+}
+
+const ifThere = { throwIfNoEntry: false } as const;
+
+function enter(folder: string): boolean {
+  try {
+    process.chdir(folder);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /**

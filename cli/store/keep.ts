@@ -34,8 +34,15 @@ export async function keepFiles({ root, folder }: Store, paths: readonly string[
   const some = paths.slice(0, manyFiles + 1);
   const sizes = some.map((path) => statsAt(join(root, path))?.size ?? 0);
   const crew = await Crew.start('./store-job.ts', { root, folder }, copyHelpers(sizes));
-  const results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)))).flat();
-  await settle(folder, paths.length, (step) => crew.all(step));
+  let results: Kept[];
+  try {
+    results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)))).flat();
+    await settle(folder, paths.length, (step) => crew.all(step));
+  } catch (error) {
+    // Where the disk is full the room is needed.
+    await crew.all('discard');
+    throw error;
+  }
   const facts: [string, Known][] = [];
   results.forEach((result, i) => {
     if (!result) return;

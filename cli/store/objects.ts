@@ -132,6 +132,12 @@ export class ObjectWriter {
     await settle(this.folder, this.count, (step) => this[step]());
   }
 
+  /** Takes back what has been added and not settled. */
+  discard(): void {
+    for (const temporary of this.waiting.values()) rmSync(temporary, { force: true });
+    this.waiting.clear();
+  }
+
   flush(): void {
     for (const temporary of this.waiting.values()) syncFile(temporary);
   }

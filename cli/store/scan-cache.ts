@@ -113,17 +113,23 @@ export function learn(folder: string, facts: Iterable<readonly [path: string, kn
 }
 
 export function forgetLearned(folder: string): void {
-  rmSync(learnedPath(folder), { force: true });
+  quietly(() => rmSync(learnedPath(folder), { force: true }));
 }
 
-/** Replaces a file that saves time and nothing else: where it can't be written, everything works without it. */
-function replaceQuietly(folder: string, path: string, data: string | Buffer): void {
+/** These files save time and nothing else: where they can't be written, everything works without them. */
+function quietly(work: () => void): void {
   try {
+    work();
+  } catch (error) {
+    if (!(error instanceof Error && 'code' in error)) throw error;
+  }
+}
+
+function replaceQuietly(folder: string, path: string, data: string | Buffer): void {
+  quietly(() => {
     const temporary = temporaryPath(folder);
     writeFileSync(temporary, data);
     mkdirSync(dirname(path), { recursive: true });
     renameSync(temporary, path);
-  } catch (error) {
-    if (!(error instanceof Error && 'code' in error)) throw error;
-  }
+  });
 }

@@ -57,17 +57,32 @@ export function comparisonOf(setting: ScanSetting): Comparison {
   };
 }
 
-export function start(setting: ScanSetting): Jobs {
+export function start(setting: ScanSetting, isHelper: boolean): Jobs {
   const comparison = comparisonOf(setting);
   return {
     /** Goes again through folders that were seen before. */
     again(task) {
       const seen = parseSeen(task);
-      return seen && scanAgain(comparison, setting, seen);
+      if (!seen) return undefined;
+      const before = isHelper ? undefined : currentFolder();
+      try {
+        return scanAgain(comparison, setting, seen, before !== undefined);
+      } finally {
+        if (before !== undefined) process.chdir(before);
+      }
     },
     /** Goes through a folder and all below it. */
     through: (path) => scanThrough(comparison, setting, path),
   };
+}
+
+/** The folder that this run stands in; nothing when it has been deleted. */
+function currentFolder(): string | undefined {
+  try {
+    return process.cwd();
+  } catch {
+    return undefined;
+  }
 }
 
 /** The records in a text; nothing when a crash has damaged it. */
@@ -79,7 +94,7 @@ function parseSeen(text: string): Seen[] | undefined {
   }
 }
 
-function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[]): Scanned {
+function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], mayEnter: boolean): Scanned {
   const { head, stage, reader, root } = comparison;
   const found: Found[] = [];
   const left: string[] = [];
@@ -89,7 +104,7 @@ function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[]):
     const sameVersions =
       setting.sameVersions ||
       (reader.folderHash(head, path) === last.head && reader.folderHash(stage, path) === last.stage);
-    if (setting.sameRules && sameVersions && !setting.learned.folders.has(path) && isUnchanged(root, last)) {
+    if (setting.sameRules && sameVersions && !setting.learned.folders.has(path) && isUnchanged(root, last, mayEnter)) {
       now.push(last);
       collect(last, setting.untouched, found);
       continue;

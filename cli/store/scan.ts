@@ -16,8 +16,10 @@ import type { State, Store } from './state.ts';
 
 export type { Found } from './scan-job.ts';
 
-/** One thread is done with this many names before another has started. */
-const namesEach = 15_000;
+/** So many names one thread looks through again as fast as several: starting one takes as long as 50,000 files. */
+const namesAgain = 150_000;
+/** A first scan does more for each of them. */
+const namesAtFirst = 15_000;
 const mostHelpers = 3;
 /** How many names the records of one task hold, about. */
 const taskSize = 1000;
@@ -94,7 +96,7 @@ interface Outcome {
 
 /** Nothing when what the last scan has left is damaged. */
 async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
-  const crew = await Crew.start('./scan-job.ts', setting, Math.min(mostHelpers, Math.floor(cache.count / namesEach)));
+  const crew = await Crew.start('./scan-job.ts', setting, Math.min(mostHelpers, Math.floor(cache.count / namesAgain)));
   const parts = await crew.share<Scanned | undefined>('again', cache.texts);
   if (!parts.every((part) => part !== undefined)) return undefined;
   const found = parts.flatMap((part) => part.found);
@@ -121,7 +123,7 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
   const found: Found[] = [];
   const folders: FolderText[] = [];
   const waiting = [''];
-  for (let seen = 0; waiting.length && (seen < namesEach || waiting.length < 32);) {
+  for (let seen = 0; waiting.length && (seen < namesAtFirst || waiting.length < 32);) {
     const record = scanFolder(comparison, waiting.shift()!);
     if (!record) continue;
     seen += record.names.length;

@@ -15,6 +15,7 @@ export function start({ root, folder }: { root: string; folder: string }): Jobs 
     flush: () => writer.flush(),
     rename: () => writer.rename(),
     syncNames: () => writer.syncNames(),
+    discard: () => writer.discard(),
   };
 }
 
