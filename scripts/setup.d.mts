@@ -1,0 +1,4 @@
+export const root: string;
+export const pinnedNode: string;
+export function fail(message: string): never;
+export function run(command: string, args: string[], options?: import('node:child_process').SpawnSyncOptions): void;
