@@ -4,7 +4,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
-import { tablerEdit, tablerFolder, tablerGridDots, tablerList } from '@ng-icons/tabler-icons';
+import { tablerEdit, tablerFolder } from '@ng-icons/tabler-icons';
 import {
   BreadcrumbsComponent,
   consume,
@@ -15,18 +15,16 @@ import {
   isWindowsPlatform,
   parentPath,
   PopupMenuService,
-  PreviewType,
-  toFileUrl,
   toHexString,
   toNativePath,
 } from '../../core/index.ts';
 import { PreviewService } from '../../compare/index.ts';
 import {
-  film,
   FileviewType,
   ItemMarkComponent,
+  ItemPictureComponent,
+  LayoutSwitchComponent,
   ToggleButtonComponent,
-  ToggleGroupComponent,
 } from '../../workspace/index.ts';
 import { VersionDataComponent } from './version-data.component.ts';
 import { VersionViewContent } from './version-view-content.ts';
@@ -44,11 +42,12 @@ const LIST_ITEM_HEIGHT = 40;
     BreadcrumbsComponent,
     FollowSizeDirective,
     ItemMarkComponent,
+    ItemPictureComponent,
+    LayoutSwitchComponent,
     MatTooltip,
     NgIcon,
     ScrollingModule,
     ToggleButtonComponent,
-    ToggleGroupComponent,
     VersionDataComponent,
   ],
   providers: [VersionViewContent, VersionViewOptions],
@@ -56,8 +55,6 @@ const LIST_ITEM_HEIGHT = 40;
     provideIcons({
       phosphorCircleNotch,
       tablerEdit,
-      tablerGridDots,
-      tablerList,
     }),
   ],
   host: { '[style.--gridItemHeight.px]': 'options.gridItemHeight()' },
@@ -74,9 +71,6 @@ export class VersionViewComponent {
   protected readonly options = inject(VersionViewOptions);
   protected readonly content = inject(VersionViewContent);
 
-  protected readonly PreviewType = PreviewType;
-  protected readonly toFileUrl = toFileUrl;
-  protected readonly film = film;
   protected readonly crumbs = signal<Crumb[]>([]);
   private readonly selectedPath = signal('');
   private readonly windowWidth = signal(1);
@@ -202,13 +196,5 @@ export class VersionViewComponent {
     this.options.filterChangedItems.set(on);
     const folder = parentPath(this.versionViewStateService.getSelectedFile().relpath ?? '');
     if (!on && folder) this.versionViewStateService.navigateToRelpath(folder);
-  }
-
-  protected setFileViewType(type: number): void {
-    this.options.fileViewType.set(type === FileviewType.LIST_VIEW ? FileviewType.LIST_VIEW : FileviewType.GRID_VIEW);
-  }
-
-  protected changeSize(event: Event): void {
-    this.options.gridItemHeight.set((event.target as HTMLInputElement).valueAsNumber);
   }
 }

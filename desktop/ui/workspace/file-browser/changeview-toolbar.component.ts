@@ -2,18 +2,16 @@ import { Component, DestroyRef, type ElementRef, inject, viewChild } from '@angu
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { featherEye, featherFileMinus, featherX } from '@ng-icons/feather-icons';
-import { tablerEdit, tablerGridDots, tablerList, tablerSearch } from '@ng-icons/tabler-icons';
+import { tablerEdit, tablerSearch } from '@ng-icons/tabler-icons';
 import { ChangeViewStateService, IconButtonComponent } from '../../core/index.ts';
 import { ToggleButtonComponent } from '../widgets/toggle-button.component.ts';
-import { ToggleGroupComponent } from '../widgets/toggle-group.component.ts';
-import type { FileviewType } from './browser-item.ts';
+import { LayoutSwitchComponent } from '../widgets/layout-switch.component.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { DirectoryListing } from './directory-listing.ts';
-import { ItemLayout } from './item-layout.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemStatus } from './item-status.ts';
-import { LARGEST_GRID_ITEM, SMALLEST_GRID_ITEM, ViewOptions } from './view-options.ts';
+import { ViewOptions } from './view-options.ts';
 
 /** The list follows the filter box once the typing pauses. */
 const TYPING_PAUSE_MS = 100;
@@ -21,10 +19,8 @@ const TYPING_PAUSE_MS = 100;
 /** Decides which items are listed, and how. */
 @Component({
   selector: 'changeview-toolbar',
-  imports: [IconButtonComponent, MatTooltip, NgIcon, ToggleButtonComponent, ToggleGroupComponent],
-  viewProviders: [
-    provideIcons({ featherEye, featherFileMinus, featherX, tablerEdit, tablerGridDots, tablerList, tablerSearch }),
-  ],
+  imports: [IconButtonComponent, MatTooltip, NgIcon, LayoutSwitchComponent, ToggleButtonComponent],
+  viewProviders: [provideIcons({ featherEye, featherFileMinus, featherX, tablerEdit, tablerSearch })],
   templateUrl: './changeview-toolbar.component.html',
   styleUrl: './changeview-toolbar.component.css',
 })
@@ -33,12 +29,9 @@ export class ChangeViewToolbarComponent {
   protected readonly isInWorkspace = inject(BrowserLocation).isInWorkspace;
   protected readonly list = inject(BrowserList);
   protected readonly listing = inject(DirectoryListing);
-  protected readonly layout = inject(ItemLayout);
   protected readonly options = inject(ViewOptions);
   protected readonly selection = inject(ItemSelection);
   protected readonly status = inject(ItemStatus);
-  protected readonly smallest = SMALLEST_GRID_ITEM;
-  protected readonly largest = LARGEST_GRID_ITEM;
 
   private readonly filterInput = viewChild.required<ElementRef<HTMLInputElement>>('filterInput');
   private typing: ReturnType<typeof setTimeout> | undefined;
@@ -57,13 +50,5 @@ export class ChangeViewToolbarComponent {
     this.filterInput().nativeElement.value = '';
     this.filterInput().nativeElement.focus();
     this.list.searchText.set('');
-  }
-
-  protected setFileViewType(type: number): void {
-    this.options.fileViewType.set(type as FileviewType);
-  }
-
-  protected changeSize(event: Event): void {
-    this.options.gridItemHeight.set((event.target as HTMLInputElement).valueAsNumber);
   }
 }

@@ -79,7 +79,10 @@ export class ChangeViewComponent {
 
   constructor() {
     inject(DirectoryListing);
-    const observer = new ResizeObserver(() => this.layout.hostRefWidth.set(this.element.offsetWidth));
+    const observer = new ResizeObserver(() => {
+      this.layout.hostRefWidth.set(this.element.offsetWidth);
+      this.layout.virtualScroll()?.checkViewportSize();
+    });
     observer.observe(this.element);
     // Before any item hears of the press, so that the panel is active when it is selected.
     const press = ({ target }: MouseEvent): void => {

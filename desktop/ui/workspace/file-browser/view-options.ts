@@ -5,8 +5,8 @@ const GRID_SIZE_KEY = 'filebrowser.opts.itemGrid';
 const LAYOUT_KEY = 'filebrowser.opts.gridView';
 const HIDDEN_FILES_KEY = 'filebrowser.opts.showHiddenFiles';
 
-export const SMALLEST_GRID_ITEM = 150;
-export const LARGEST_GRID_ITEM = 250;
+const SMALLEST_GRID_ITEM = 150;
+const LARGEST_GRID_ITEM = 250;
 const USUAL_GRID_ITEM = 200;
 export const LIST_ITEM_HEIGHT = 40;
 
