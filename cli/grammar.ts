@@ -27,7 +27,7 @@ export type Input<N extends Names = Names, O extends Options = Options> = {
   readonly [K in keyof O]: OptionValue<O[K]>;
 } & { readonly workdir: string };
 
-interface Description<N extends Names, O extends Options> {
+interface Description<N extends Names, O extends Options, R extends Reply> {
   /** The fixed words that select the command: "create version". */
   words: string;
   help: string;
@@ -37,7 +37,9 @@ interface Description<N extends Names, O extends Options> {
   streams?: true;
   /** Left out of the lists of commands. */
   hidden?: true;
-  run(input: Input<N, O>, report: Report): Reply | Promise<Reply>;
+  run(input: Input<N, O>, report: Report): R | Promise<R>;
+  /** Puts the reply into words for a terminal; without it the fields are listed. */
+  say?(reply: R): Promise<string>;
 }
 
 export interface Command {
@@ -48,9 +50,12 @@ export interface Command {
   readonly streams: boolean;
   readonly hidden: boolean;
   run(input: never, report: Report): Reply | Promise<Reply>;
+  say?(reply: never): Promise<string>;
 }
 
-export function command<const N extends Names = {}, const O extends Options = {}>(of: Description<N, O>): Command {
+export function command<const N extends Names = {}, const O extends Options = {}, R extends Reply = Reply>(
+  of: Description<N, O, R>,
+): Command {
   return { names: {}, options: {}, streams: false, hidden: false, ...of };
 }
 

@@ -51,7 +51,8 @@ async function run(): Promise<void> {
     format = parsed.format;
     if (parsed.help) return write(helpText(commands, command.words.split(' ')));
     const quiet = !(streams && format === 'json');
-    await answer(format, await command.run(parsed.input as never, quiet ? () => {} : report));
+    const reply = await command.run(parsed.input as never, quiet ? () => {} : report);
+    await answer(format, command.say && format === 'text' ? await command.say(reply as never) : reply);
   } catch (error) {
     process.exitCode = 1;
     await answerFailure(format, streams, failureOf(error));

@@ -6,6 +6,7 @@ export const experimentCommands = [
     words: 'list experiments',
     help: 'Lists the experiments, Main included.',
     run: async (input) => (await import('../store/experiments.ts')).listExperiments(input),
+    say: async (reply) => (await import('../store/terminal.ts')).sayExperiments(reply),
   }),
   command({
     words: 'create experiment',

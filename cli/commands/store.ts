@@ -71,6 +71,7 @@ export const storeCommands = [
       'ignored-only': { help: 'List the ignored files directly in PATH.' },
     },
     run: async (input) => (await import('../store/status.ts')).status(input),
+    say: async (reply) => (await import('../store/terminal.ts')).sayStatus(reply),
   }),
   command({
     words: 'stage',
@@ -94,11 +95,13 @@ export const storeCommands = [
       'allow-empty-stage': { help: 'Make a version even when nothing is staged.' },
     },
     run: async (input) => (await import('../store/versions.ts')).createVersion(input),
+    say: async (reply) => `Made version ${reply.getVersion()!.getHash().slice(0, 8)}.\n`,
   }),
   command({
     words: 'list versions',
     help: 'Lists the versions, newest first.',
     run: async (input) => (await import('../store/versions.ts')).listVersions(input),
+    say: async (reply) => (await import('../store/terminal.ts')).sayVersions(reply),
   }),
   command({
     words: 'describe version',

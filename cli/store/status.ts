@@ -59,9 +59,10 @@ export function statusItem({ path, state, isFolder }: Found): ProtoStatusItem {
   return item;
 }
 
-function reply(found: readonly Found[]): ProtoCmdStatus {
+function reply(found: Found[]): ProtoCmdStatus {
   const result = new ProtoCmdStatus();
   const statuses = result.getStatusesMap();
+  found.sort((a, b) => (a.path < b.path ? -1 : 1));
   for (const each of found) statuses.set(each.path, statusItem(each));
   return result;
 }

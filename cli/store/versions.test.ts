@@ -298,4 +298,18 @@ describe('versions', { concurrency: 8 }, () => {
     assert.deepEqual(referencesList, [{ hash: second, name: 'main' }]);
     assert.equal(head.target, 'main');
   });
+
+  test('a person at a terminal reads words', async () => {
+    using workspace = await Workspace.make();
+    assert.equal(await workspace.text('list', 'versions'), 'There is no version yet.\n');
+    workspace.write({ 'a file': '1', b: '1' });
+    const hash = await workspace.save('first');
+    workspace.write({ 'a file': '12', new: '' });
+    workspace.remove('b');
+    assert.equal(await workspace.text('status'), 'changed  a file\ndeleted  b\nnew      new\n');
+    assert.match(
+      await workspace.text('list', 'versions'),
+      new RegExp(`^\\*  ${hash.slice(0, 8)} .* first \\(main\\)\n$`),
+    );
+  });
 });
