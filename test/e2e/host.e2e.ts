@@ -24,15 +24,13 @@ test('a second launch ends at once and opens its workspace in the running progra
   for (const name of ['one', 'two ä']) mkdirSync(join(folder, name, '.orvik'), { recursive: true });
   const program = await startProgram({ workspace: join(folder, 'one') });
   t.after(() => program.stop());
-  const { page, context } = program;
-  await page.waitForURL(/#\/workspace\?cwd=.*one/);
+  const { context } = program;
 
   assert.deepEqual(await launchAgain(program, folder, ['--open-workspace=one/']), [0, '']);
   const opened = context.waitForEvent('page');
   assert.deepEqual(await launchAgain(program, folder, ['--open-workspace', 'two ä']), [0, '']);
   const second = await opened;
-  await second.waitForURL(/#\/workspace\?cwd=/);
-  assert.equal(new URLSearchParams(new URL(second.url()).hash.split('?')[1]).get('cwd'), join(folder, 'two ä'));
+  await second.getByText('two ä').first().waitFor();
   assert.equal(context.pages().length, 2);
 });
 

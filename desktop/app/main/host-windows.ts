@@ -25,6 +25,8 @@ export class HostWindows {
   readonly #shell: DesktopShell;
   readonly #geometry: WindowGeometry;
   readonly #windowWorkspaces = new Map<number, string>();
+  /** The workspaces that windows were opened for, until they first show one. */
+  readonly #openingWorkspaces = new Map<number, string>();
   readonly #windowLastFocused = new Map<number, number>();
   readonly #crashed = new Set<number>();
 
@@ -36,7 +38,10 @@ export class HostWindows {
 
   get handlers(): Pick<MessageHandlers & RequestHandlers, 'window-workspace' | 'create-new-window'> {
     return {
-      'window-workspace': ({ id }, folder) => void this.#windowWorkspaces.set(id, folder),
+      'window-workspace': ({ id }, folder) => {
+        this.#windowWorkspaces.set(id, folder);
+        if (folder) this.#openingWorkspaces.delete(id);
+      },
       'create-new-window': (_, link) => void this.createNewWindow(link),
     };
   }
@@ -50,8 +55,8 @@ export class HostWindows {
     const dir = workspaceDirFromArgv(argv);
     const opened = dir
       ? this.openWorkspaceWindow(resolve(cwd, dir), workspaceLink(resolve(cwd, dir)))
-      : this.#shell.windows[0]?.focus();
-    opened?.catch((error: Error) => console.error(`A second launch: ${error.message}`));
+      : (this.#shell.windows[0] ?? this.createNewWindow()).focus();
+    opened.catch((error: Error) => console.error(`A second launch: ${error.message}`));
   }
 
   /** The focused window, else the first open one, else a new one. */
@@ -67,11 +72,14 @@ export class HostWindows {
       bounds: this.#geometry.place(focusedWindow, windows.length === 0),
       args: scriptMode ? [`--orvik-script=${scriptMode.scriptPath}`] : [],
     });
+    const dir = new URLSearchParams(link?.split('?')[1]).get('cwd');
+    if (dir) this.#openingWorkspaces.set(window.id, dir);
     window.on('crashed', () => this.#revive(window));
     window.on('focus', () => this.#windowLastFocused.set(window.id, Date.now()));
     window.once('closed', () => {
       if (!scriptMode && window.bounds) this.#geometry.save(window.bounds);
       this.#windowWorkspaces.delete(window.id);
+      this.#openingWorkspaces.delete(window.id);
       this.#windowLastFocused.delete(window.id);
     });
     return window;
@@ -100,7 +108,9 @@ export class HostWindows {
 
   /** Brings the window that shows a workspace to the front, or opens one. */
   async openWorkspaceWindow(dir: string, link: string): Promise<void> {
-    const showing = this.#shell.windows.filter(({ id }) => samePath(this.#windowWorkspaces.get(id) ?? '', dir));
+    const shownBy = ({ id }: AppWindow): string =>
+      this.#openingWorkspaces.get(id) ?? this.#windowWorkspaces.get(id) ?? '';
+    const showing = this.#shell.windows.filter((window) => samePath(shownBy(window), dir));
     const lastFocused = ({ id }: AppWindow): number => this.#windowLastFocused.get(id) ?? 0;
     const latest = showing.toSorted((a, b) => lastFocused(b) - lastFocused(a))[0];
     const target = showing.find(({ focused }) => focused) ?? latest ?? this.createNewWindow(link);

@@ -9,16 +9,16 @@ import { PageBridge, type PageBridgeNeeds } from './page-bridge.ts';
 import { pageObjectMethods } from './page-objects.ts';
 import { pageScript } from './page/page-host.ts';
 import type { PageRequest, PageSetup, WireAnswer } from './wire.ts';
+import { iconOf } from './window-icon.ts';
 import { WireFiles } from './wire-files.ts';
-import type { X11Display } from './x11-display.ts';
 
 export interface ShellOptions extends BrowserOptions {
   /** The address of the program's page, without query and fragment. */
   page: string;
-  /** The display of the windows, when they lose the system's frame and pages draw their own. */
-  display?: X11Display;
   /** No window gets smaller. */
   minimum?: { width: number; height: number };
+  /** What a window shows before its page does. */
+  background?: { r: number; g: number; b: number };
   /** Leaves the browser's reload and developer tools to their keys. */
   developer?: boolean;
   boot(args: string[]): BootRecord;
@@ -139,6 +139,12 @@ export class DesktopShell extends EventEmitter<{
     if (id === undefined) return;
     window.onDisplay = { display, id };
     await display.removeFrame(id);
+    const { windowClass } = this.#options;
+    // The icon is the page's, which takes its time.
+    if (windowClass)
+      iconOf(window)
+        .then((icon) => icon && display.setIdentity(id, windowClass, icon))
+        .catch(logError);
   }
 
   async #endBrowser(): Promise<void> {
@@ -200,6 +206,7 @@ export class DesktopShell extends EventEmitter<{
       pipe.send('Page.enable', {}, id),
       pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(setup) }, id),
       pipe.send('Inspector.enable', {}, id),
+      pipe.send('Emulation.setDefaultBackgroundColorOverride', { color: this.#options.background }, id),
     ]);
     if (held) {
       if (bounds) await window.place(bounds);

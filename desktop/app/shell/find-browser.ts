@@ -25,8 +25,9 @@ function canRun(path: string): boolean {
   }
 }
 
-/** The first browser of this system that can draw our windows, or nothing. */
+/** The browser that CHROME_PATH names, else the first of this system that can draw our windows, or nothing. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | undefined {
+  if (env['CHROME_PATH'] && canRun(env['CHROME_PATH'])) return env['CHROME_PATH'];
   const folders = places(process.platform, env).filter((folder) => folder);
   const candidates = names[process.platform as keyof typeof names] ?? names.linux;
   return candidates.flatMap((name) => folders.map((folder) => join(folder!, name))).find(canRun);

@@ -3,8 +3,11 @@ import type { XClient, XDisplay } from 'x11';
 import type { Rect } from './app-window.ts';
 
 /** Types of window properties that every X server numbers alike. */
-const [anyType, cardinalType] = [0, 6];
+const [anyType, cardinalType, stringType] = [0, 6, 31];
 
+const propertyChange = 0x400000;
+
+type PropertyEvent = { name: string; wid: number; atom: number };
 type Ask<T> = (answer: (error: Error | null, result: T) => void) => void;
 const promise = <T>(ask: Ask<T>): Promise<T> =>
   new Promise((resolve, reject) => ask((error, result) => (error ? reject(error) : resolve(result))));
@@ -75,6 +78,21 @@ export class X11Display {
   async removeFrame(window: number): Promise<void> {
     const hints = await this.#atom('_MOTIF_WM_HINTS');
     this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
+  }
+
+  /** Tells docks and task bars which program a window belongs to, and how it looks there. */
+  async setIdentity(window: number, name: string, icon: number[]): Promise<void> {
+    const [wmClass, wmIcon] = await Promise.all([this.#atom('WM_CLASS'), this.#atom('_NET_WM_ICON')]);
+    const names = Buffer.from(`${name.toLowerCase()}\0${name}\0`, 'latin1');
+    this.#client.ChangeProperty(0, window, wmClass, stringType, 8, names);
+    const setIcon = (): void => this.#client.ChangeProperty(0, window, wmIcon, cardinalType, 32, icon);
+    setIcon();
+    // The browser sets a tiny one of its own whenever it has read the page's: then ours comes back.
+    this.#client.ChangeWindowAttributes(window, { eventMask: propertyChange });
+    this.#client.on('event', ({ name: event, wid, atom }: PropertyEvent) => {
+      if (event !== 'PropertyNotify' || wid !== window || atom !== wmIcon) return;
+      void this.#numbers(window, '_NET_WM_ICON').then(([width]) => width !== icon[0] && setIcon());
+    });
   }
 
   async setOpacity(window: number, opacity: number): Promise<void> {
