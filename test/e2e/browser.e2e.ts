@@ -49,6 +49,16 @@ test('files are found, opened, made and named by keyboard alone', async () => {
   }
 });
 
+/** Drops a file of another program on the list of files. */
+async function dropFromOutside(page: Page, path: string): Promise<void> {
+  writeFileSync(path, 'new');
+  const { x, y, width, height } = (await files(page).boundingBox())!;
+  const at = { x: x + width / 2, y: y + height - 20, data: { items: [], files: [path], dragOperationsMask: 1 } };
+  const browser = await page.context().newCDPSession(page);
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await browser.send('Input.dispatchDragEvent', { type, ...at });
+}
+
 test('what happens in a folder shows by itself, in a page that every reader can follow', async () => {
   const workspace = makeWorkspace({ 'captain crab.png': '1', 'cache/tmp': '2' });
   workspace.orvik('ignore', 'cache/');
@@ -61,7 +71,8 @@ test('what happens in a folder shows by itself, in a page that every reader can 
   try {
     await mark('cache', 'Item is ignored.');
     assert.deepEqual(await barriers(page), []);
-    writeFileSync(join(workspace.workdir, 'lantern.blend'), 'new');
+    await dropFromOutside(page, join(workspace.folder, 'lantern.blend'));
+    await page.getByRole('menuitem', { name: 'Copy here' }).click();
     writeFileSync(join(workspace.workdir, 'captain crab.png'), 'changed');
     await page.getByRole('button', { name: 'List' }).click();
     await mark('lantern.blend', 'Item has been added to your local workspace.');

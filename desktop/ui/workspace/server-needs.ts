@@ -3,7 +3,12 @@
 import { Injectable } from '@angular/core';
 import { NEVER, type Observable } from 'rxjs';
 import type { ConnectionState, WorkdirValue } from '../core/index.ts';
-import type { ProtoCmdDescribeInfo, ProtoCmdSync } from '../schema/index.ts';
+import type {
+  ProtoCmdDescribeInfo,
+  ProtoCmdSync,
+  ProtoXQFstatResponse,
+  ProtoXQWhereResponse,
+} from '../schema/index.ts';
 
 type News<T> = Observable<WorkdirValue<T>>;
 
@@ -31,6 +36,23 @@ export class ConnectionService {
     return undefined;
   }
   async requestInfo(_workdir: string): Promise<void> {}
+}
+
+/** What the server knows of the files of each workspace, as far as it was asked. */
+@Injectable({ providedIn: 'root' })
+export class FilesService {
+  readonly onLoadFiles$: News<unknown> = NEVER;
+  readonly onLoadDirs$: News<unknown> = NEVER;
+  readonly onClear$: Observable<string> = NEVER;
+
+  /** By path from the workspace's root. */
+  getFiles(_workdir: string): ReadonlyMap<string, ProtoXQFstatResponse> | null {
+    return null;
+  }
+  /** The folders in a folder, by the path of that; "." is the workspace's root. */
+  getDirs(_workdir: string): ReadonlyMap<string, readonly ProtoXQWhereResponse[]> | null {
+    return null;
+  }
 }
 
 /** Files that wait for a resolve on the server. */

@@ -6,6 +6,7 @@ import type { BrowserItem } from './browser-item.ts';
 import { buildDirectoryContextView, hasParentEntry, parentEntry } from './directory-context.ts';
 import { emptyListText, filterItemsForSearch } from './item-filters.ts';
 import { ItemStatus } from './item-status.ts';
+import { ServerEntries } from './server-entries.ts';
 import { buildWorkspaceContextView } from './workspace-context.ts';
 
 const nothing: readonly BrowserItem[] = [];
@@ -15,6 +16,7 @@ const nothing: readonly BrowserItem[] = [];
 export class BrowserList {
   private readonly location = inject(BrowserLocation);
   private readonly status = inject(ItemStatus);
+  private readonly server = inject(ServerEntries);
   private readonly changeViewStateService = inject(ChangeViewStateService);
 
   readonly diskItems = signal<readonly DirListing[]>([]);
@@ -36,7 +38,9 @@ export class BrowserList {
 
   /** Sorting a large folder takes longest, so it waits for nothing but the folder. */
   private readonly folderItems = computed(() =>
-    this.showsWorkspace() ? nothing : buildDirectoryContextView(this.diskItems(), this.location.activeNav()),
+    this.showsWorkspace()
+      ? nothing
+      : buildDirectoryContextView(this.diskItems(), this.location.activeNav(), this.server.entries()),
   );
   private readonly changedItems = computed(() =>
     this.showsWorkspace()

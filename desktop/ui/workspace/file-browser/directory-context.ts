@@ -30,25 +30,36 @@ export function hasParentEntry({ isInWorkspace, workspaceRelPath }: DiskNavigati
   return !isInWorkspace || !['', '.'].includes(workspaceRelPath);
 }
 
+/** An entry of the disk, or one that only the server of the workspace has. */
+export interface FolderEntry extends DirListing {
+  onlyOnServer?: boolean;
+}
+
 /** `parent` leads from the workspace's root to the folder, and is missing outside a workspace. */
-function itemOf(entry: DirListing, parent: string | undefined): BrowserItem {
-  const { absPath: abspath, isDir, isPackage } = entry;
+function itemOf(entry: FolderEntry, parent: string | undefined): BrowserItem {
+  const { absPath: abspath, isDir, isPackage, onlyOnServer = false } = entry;
   const name = basename(abspath);
   const ext = extensionOf(name);
   const relpath = parent === undefined ? '' : parent + name;
   return {
     displayName: name,
-    previewType: isDir ? PreviewType.IMAGE : previewTypeOf(ext),
-    renderClass: 'ovk-item-default',
+    previewType: isDir || onlyOnServer ? PreviewType.IMAGE : previewTypeOf(ext),
+    renderClass: onlyOnServer ? 'ovk-item-etherial' : 'ovk-item-default',
     stats: { isDir, isPackage, basename: name, ext, abspath, relpath, objectpath: abspath },
-    hasDiskData: true,
+    hasDiskData: !onlyOnServer,
   };
 }
 
 /** The entries of a folder as they are shown: folders, then files, each by name. */
-export function buildDirectoryContextView(entries: readonly DirListing[], nav: DiskNavigation): BrowserItem[] {
+export function buildDirectoryContextView(
+  diskItems: readonly DirListing[],
+  nav: DiskNavigation,
+  serverItems: readonly FolderEntry[] = [],
+): BrowserItem[] {
   const { isInWorkspace, workspaceRelPath } = nav;
   const parent = workspaceRelPath === '.' ? '' : `${workspaceRelPath}/`;
+  const onDisk = new Set(serverItems.length ? diskItems.map(({ absPath, isDir }) => `${isDir} ${absPath}`) : []);
+  const entries = [...diskItems, ...serverItems.filter(({ absPath, isDir }) => !onDisk.has(`${isDir} ${absPath}`))];
   const items = entries.map((entry) => itemOf(entry, isInWorkspace ? parent : undefined)).sort(compareByName);
   return [...items.filter(({ stats }) => stats.isDir), ...items.filter(({ stats }) => !stats.isDir)];
 }

@@ -13,6 +13,7 @@ import { ItemRename } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemStatus } from './item-status.ts';
 import { NewItem } from './new-item.ts';
+import { ServerEntries } from './server-entries.ts';
 import { ViewOptions } from './view-options.ts';
 
 /** What one file browser is made of; each browser has its own. */
@@ -20,6 +21,7 @@ export const fileBrowserParts = [
   BrowserLocation,
   ViewOptions,
   ItemStatus,
+  ServerEntries,
   BrowserList,
   ItemLayout,
   ItemFacts,

@@ -1,9 +1,16 @@
 import { StatusFlag } from '../../backend/index.ts';
 import { emptyNavigation } from '../../core/index.ts';
-import { ProtoStatusDelta, ProtoStatusDeltaInfo, ProtoStatusItem } from '../../schema/index.ts';
+import {
+  ProtoStatusDelta,
+  ProtoStatusDeltaInfo,
+  ProtoStatusItem,
+  ProtoXQFstatResponse,
+  ProtoXQWhereResponse,
+} from '../../schema/index.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { buildDirectoryContextView, hasParentEntry } from './directory-context.ts';
 import { offsetToShowRow } from './scroll-into-view.ts';
+import { serverEntriesOf } from './server-entries.ts';
 import { badgeOf } from './status-badges.ts';
 import { buildWorkspaceContextView } from './workspace-context.ts';
 
@@ -60,6 +67,41 @@ it('lists folders first and each kind by name, with paths from the root of the w
   ]);
   expect(paths({ ...inside, workspacePath: '/ship/a b', workspaceRelPath: '.' })[0]).toBe('art');
   expect(buildDirectoryContextView(entries, inside).at(-1)?.stats.ext).toBe('png');
+});
+
+it('adds what only the server has, and nothing twice', () => {
+  installNodeHost();
+  const dir = (name: string) => {
+    const record = new ProtoXQWhereResponse();
+    record.setAbspath(`/ship/art/${name}`);
+    return record;
+  };
+  const file = (relpath: string, action = 'edit') => {
+    const record = new ProtoXQFstatResponse();
+    record.setFilerelpath(relpath);
+    record.setFileabspath(`/ship/${relpath}`);
+    record.setHeadaction(action);
+    return record;
+  };
+  const nav = { absPath: '/ship/art', isInWorkspace: true, workspacePath: '/ship', workspaceRelPath: 'art' };
+  const onServer = serverEntriesOf(
+    'art',
+    [dir('far'), dir('near')],
+    [file('art/remote.png'), file('art/hull.png'), file('art/near'), file('art/gone.png', 'delete'), file('other.png')],
+  );
+  const onDisk = ['near', 'hull.png'].map((name) => ({
+    absPath: `/ship/art/${name}`,
+    isDir: name === 'near',
+    isPackage: false,
+  }));
+  const items = buildDirectoryContextView(onDisk, nav, onServer);
+  expect(items.map(({ displayName, hasDiskData }) => (hasDiskData ? displayName : `(${displayName})`))).toEqual([
+    '(far)',
+    'near',
+    'hull.png',
+    '(near)',
+    '(remote.png)',
+  ]);
 });
 
 it.each([
