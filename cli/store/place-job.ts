@@ -40,7 +40,7 @@ export function start(setting: PlaceSetting): Jobs {
 }
 
 export function isChangedSince(stats: Stats | undefined, since: number): boolean {
-  return stats !== undefined && since > 0 && stats.ctimeMs >= since;
+  return stats !== undefined && since > 0 && stats.ctimeMs > since;
 }
 
 /** Writes a file aside and puts it in its place whole, so that no moment and no crash leaves half of it. */

@@ -1,8 +1,17 @@
-import { existsSync, readdirSync, readlinkSync, rmdirSync, rmSync, type Stats } from 'node:fs';
+import {
+  existsSync,
+  lstatSync,
+  readdirSync,
+  readlinkSync,
+  rmdirSync,
+  rmSync,
+  writeFileSync,
+  type Stats,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { Crew, tasksOf } from './crew.ts';
-import { statsAt } from './files.ts';
+import { statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks } from './keep.ts';
 import { digestOf, hashFile, objectPath } from './objects.ts';
@@ -33,8 +42,7 @@ const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
 
 /** Finds out what brings the working copy to a folder of a version. Only files that are looked after take part. */
 export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Plan> {
-  // A little earlier than now, since the clock of the disk is coarser than ours.
-  const since = mode === 'hard' || mode === 'keep-new' ? 0 : Date.now() - 10;
+  const since = mode === 'hard' || mode === 'keep-new' ? 0 : await markMoment(store.folder);
   const plan: Plan = { writes: [], deletes: [], since };
   const found = await scan(store, state, { untouched: false, everything: false });
   const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
@@ -65,6 +73,19 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     else plan.deletes.push(path);
   }
   return plan;
+}
+
+/**
+ * A moment on the clock of the disk that files changed from now on are younger than, and all others not. That clock
+ * moves in steps of some milliseconds, so it takes a pause to tell them apart.
+ */
+async function markMoment(folder: string): Promise<number> {
+  const mark = temporaryPath(folder);
+  writeFileSync(mark, '');
+  const { ctimeMs } = lstatSync(mark);
+  rmSync(mark);
+  await new Promise((resolve) => setTimeout(resolve, 15));
+  return ctimeMs;
 }
 
 const uncommitted = (): Failure =>
