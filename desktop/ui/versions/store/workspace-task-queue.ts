@@ -11,10 +11,6 @@ export class WorkspaceTaskQueue {
     keepUntilSettled(this._taskQueues, workdir, run);
     return run;
   }
-
-  isIdle(workdir: string): boolean {
-    return !this._taskQueues.has(workdir);
-  }
 }
 
 async function runQueued<T>(previous: Promise<unknown> | undefined, task: () => Promise<T>): Promise<T> {
