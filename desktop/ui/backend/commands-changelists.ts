@@ -65,7 +65,7 @@ export async function cmdDescribeChangelist({
   workdir,
   cl,
   maxFiles,
-}: InWorkdir & { cl: number; maxFiles?: number }): Promise<ProtoDetailedChange> {
+}: InWorkdir & { cl: string | number; maxFiles?: number }): Promise<ProtoDetailedChange> {
   const args = command`describe changelist ${String(cl)} --format proto --workdir ${workdir}
     ${option('--limit-files', maxFiles)}`;
   return runCommand(ProtoDetailedChange, args);

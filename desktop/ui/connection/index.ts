@@ -1,8 +1,17 @@
 export * from './connection/connection-details.ts';
+export * from './connection/connection.service.ts';
+export * from './connection/server-call.ts';
 export * from './create-workspace/create-workspace-state.ts';
 export * from './create-workspace/create-workspace-ui-flow.service.ts';
 export { StoreCreation } from './create-workspace/store-creation.ts';
+export * from './recovery/session-recovery.service.ts';
 export * from './recovery/session-remedy.ts';
+export * from './server-data/changelist-vocabulary.ts';
+export * from './server-data/changelists.service.ts';
+export * from './server-data/conflicts.service.ts';
+export * from './server-data/exchanges.service.ts';
+export * from './server-data/files.service.ts';
+export * from './server-data/xq-client.service.ts';
 export * from './servers/charset.service.ts';
 export * from './servers/consolidated-server.service.ts';
 export type { ClientsByRoot, DiscoveredClient } from './servers/known-clients.ts';

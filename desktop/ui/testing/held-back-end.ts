@@ -1,5 +1,5 @@
 import { setExecutablePath, setLauncher, type RunEnd } from '../backend/index.ts';
-import { ProtoHeader } from '../schema/index.ts';
+import { ProtoHeader, ProtoOrvikErrorSchema } from '../schema/index.ts';
 import { nodeLauncher } from './node-launcher.ts';
 import { frame } from './stand-in.ts';
 
@@ -8,8 +8,19 @@ export interface HeldRun {
   /** Its arguments, joined by blanks. */
   args: string;
   answer(reply?: { serializeBinary(): Uint8Array }): void;
+  /** The back end reports a failure. */
+  refuse(category: string, code: number): void;
   /** The run breaks off with these words. */
   fail(words: string): void;
+}
+
+function refusal(category: string, code: number): Uint8Array {
+  const [header, error] = [new ProtoHeader(), new ProtoOrvikErrorSchema()];
+  header.setExitcode(1);
+  error.setCategory(category);
+  error.setCode(code);
+  error.setMessage(`${category}/${code}`);
+  return frame(header, error);
 }
 
 /** A back end whose runs end when the test says so, in any order. */
@@ -53,6 +64,7 @@ export class HeldBackEnd {
       const run: HeldRun = {
         args: args.join(' '),
         answer: (reply = { serializeBinary: () => new Uint8Array() }) => end(frame(new ProtoHeader(), reply)),
+        refuse: (category, code) => end(refusal(category, code)),
         fail: (words) => end(new Uint8Array(), words),
       };
       const hand = this.expecting.shift();

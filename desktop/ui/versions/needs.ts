@@ -1,7 +1,4 @@
-import { Injectable } from '@angular/core';
-
-/** Which local versions and which changelists of the server belong together. Without a server, none do. */
-@Injectable({ providedIn: 'root', useFactory: () => ({ loadExchanges: () => Promise.resolve() }) })
+/** Which local versions and which changelists of the server belong together. */
 export abstract class ExchangesSource {
   /** Reads them anew. */
   abstract loadExchanges(workdir: string): Promise<void>;

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
-import { ChangelistsService, ConflictsService, ExchangesService, XQSyncService } from './server-needs.ts';
+import { ChangelistsService, ConflictsService, ExchangesService } from '../connection/index.ts';
+import { XQSyncService } from './server-needs.ts';
 
 /** Asks for everything that lists show of a workspace's server. */
 @Injectable({ providedIn: 'root' })

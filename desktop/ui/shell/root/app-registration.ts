@@ -1,10 +1,13 @@
 import type { EnvironmentProviders, Provider } from '@angular/core';
 import {
   AppViewUIFlowService,
+  ConnectionSource,
   ConnectionStateContributor,
   DiskNavigationService,
   HistoryStateContributor,
+  KnownServersSource,
   LocalStoreSource,
+  ServerFilesSource,
   ServersStateContributor,
   StatusStateContributor,
   VersionViewSelection,
@@ -13,9 +16,21 @@ import {
   provideCommandContributor,
   provideStateContributor,
 } from '../../core/index.ts';
-import { CreateWorkspaceState, CreateWorkspaceUIFlowService } from '../../connection/index.ts';
+import {
+  ConnectionService,
+  ConsolidatedServerService,
+  CreateWorkspaceState,
+  CreateWorkspaceUIFlowService,
+  ExchangesService,
+  FilesService,
+} from '../../connection/index.ts';
 import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
-import { OvkWorkspaceService, OvkWorkspaceUIFlowService, VersionViewStateService } from '../../versions/index.ts';
+import {
+  ExchangesSource,
+  OvkWorkspaceService,
+  OvkWorkspaceUIFlowService,
+  VersionViewStateService,
+} from '../../versions/index.ts';
 import { CreateWorkspaceFlow } from '../needs.ts';
 
 /**
@@ -41,6 +56,10 @@ export const appRegistration: (Provider | EnvironmentProviders)[] = [
   provideStateContributor(CreateWorkspaceState),
 
   { provide: CreateWorkspaceFlow, useExisting: CreateWorkspaceUIFlowService },
+  { provide: ConnectionSource, useExisting: ConnectionService },
+  { provide: KnownServersSource, useExisting: ConsolidatedServerService },
+  { provide: ServerFilesSource, useExisting: FilesService },
+  { provide: ExchangesSource, useExisting: ExchangesService },
   { provide: LocalStoreSource, useExisting: OvkWorkspaceService },
   { provide: VersionViewSelection, useExisting: VersionViewStateService },
 ];
