@@ -1,8 +1,8 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
+import { FilesService } from '../../connection/index.ts';
 import { basename, type DiskNavigation, parentPath } from '../../core/index.ts';
 import type { ProtoXQFstatResponse, ProtoXQWhereResponse } from '../../schema/index.ts';
-import { FilesService } from '../server-needs.ts';
 import { BrowserLocation } from './browser-location.ts';
 import type { FolderEntry } from './directory-context.ts';
 import { ViewOptions } from './view-options.ts';
