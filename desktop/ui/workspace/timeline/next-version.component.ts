@@ -15,6 +15,7 @@ import {
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { DropZoneComponent } from '../widgets/drop-zone.component.ts';
 import { hasPlatformModifier } from '../file-browser/item-selection.ts';
+import { offsetToShowRow } from '../file-browser/scroll-into-view.ts';
 import type { NextVersionFile } from './changed-files.ts';
 import { changedFilesMenu, currentChangesMenu } from './next-version-menus.ts';
 import { NextVersionDrop } from './next-version-drop.ts';
@@ -149,10 +150,12 @@ export class NextVersionComponent {
   private scrollToCursor(): void {
     const viewport = this.viewport();
     if (!viewport) return;
-    const top = this.cursorIndex() * ROW_HEIGHT;
-    const offset = viewport.measureScrollOffset();
-    const lowest = top + ROW_HEIGHT - viewport.getViewportSize();
-    if (top < offset) viewport.scrollToOffset(top);
-    else if (lowest > offset) viewport.scrollToOffset(lowest);
+    const window = {
+      rowHeight: ROW_HEIGHT,
+      offset: viewport.measureScrollOffset(),
+      height: viewport.getViewportSize(),
+    };
+    const offset = offsetToShowRow(this.cursorIndex(), window);
+    if (offset !== window.offset) viewport.scrollToOffset(offset);
   }
 }
