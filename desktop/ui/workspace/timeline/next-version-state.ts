@@ -58,8 +58,9 @@ export class NextVersionState {
     if (this.hasChanges()) this.expanded.update((open) => !open);
   }
 
+  /** The place of a path in the list, or -1. */
   indexOf(path: string | null): number {
-    return this.positions().get(path ?? '') ?? -1;
+    return path ? (this.positions().get(path) ?? -1) : -1;
   }
 
   /** The selected files, in the order of the list. */
