@@ -7,6 +7,7 @@ import { type SelectionScope, SelectionScopes } from './selection-scope.ts';
 import { TimelineWorkspace } from './timeline-workspace.ts';
 
 const scope: SelectionScope = { type: 'nextVersion' };
+const nothingKnown = { title: 'Next Version', text: 'Looking for changes...' };
 const nothingChanged = { title: 'No Changes', text: 'All changes up to date' };
 const nothingTracked = {
   title: 'Start tracking your work',
@@ -26,14 +27,19 @@ export class NextVersionState {
   private readonly listed = signal<{ workdir: string; files: readonly NextVersionFile[] }>({ workdir: '', files: [] });
   private rebuilds = 0;
 
-  readonly files = computed(() => (this.listed().workdir === this.workspace.workdir() ? this.listed().files : []));
+  /** Whether a scan has answered. */
+  readonly isListed = computed(() => this.listed().workdir === this.workspace.workdir());
+  readonly files = computed(() => (this.isListed() ? this.listed().files : []));
   readonly hasChanges = computed(() => this.files().length > 0);
   readonly selection = this.scopes.selectionOf(scope);
   readonly expanded = signal(true);
   readonly commitMessage = signal('');
   /** Whether nothing of the workspace is tracked yet. */
   readonly isUntracked = signal(false);
-  readonly emptyTexts = computed(() => (this.isUntracked() ? nothingTracked : nothingChanged));
+  readonly emptyTexts = computed(() => {
+    if (!this.isListed()) return nothingKnown;
+    return this.isUntracked() ? nothingTracked : nothingChanged;
+  });
 
   private readonly positions = computed(() => new Map(this.files().map(({ path }, index) => [path, index])));
 

@@ -101,7 +101,7 @@ export class TimelineState {
     const details = this.xqConnectionService.getConnectionDetails(workdir)?.getContents();
     if (details) this.applyConnectionState(details);
     else this.connectionState.set(ConnectionState.NotConnected);
-    void this.nextVersion.rebuildChangedFilesCache();
+    if (this.ovkWorkspaceService.getStatusItems(workdir).size) void this.nextVersion.rebuildChangedFilesCache();
     this.history.showVersions();
     this.loadingVersions.set(this.ovkWorkspaceService.loadingRepo(workdir));
     this.applyExperimentCard();
@@ -126,6 +126,8 @@ export class TimelineState {
     } catch (error) {
       this.showFailure(error);
     }
+    // The scan may have failed, or may have been held back.
+    if (!this.nextVersion.isListed()) void this.nextVersion.rebuildChangedFilesCache();
   }
 
   private applyConnectionState(details: ConnectionDetails): void {
