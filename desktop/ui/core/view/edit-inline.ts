@@ -12,6 +12,7 @@ export function editInline(
   // The page's own text node comes back afterwards, or its binding would go on writing into nothing.
   const before = [...element.childNodes];
   const label = before.find((node) => node instanceof Text && node.data.trim()) as Text | undefined;
+  const focused = document.activeElement as HTMLElement | null;
   const field = document.createElement(tag) as HTMLInputElement;
   field.className = className;
   field.value = text;
@@ -37,6 +38,8 @@ export function editInline(
       event.stopPropagation();
       if (event.key === 'Escape') close(null);
       else field.blur();
+      // Whoever types goes on from where they were.
+      focused?.focus({ preventScroll: true });
     });
   });
 }

@@ -19,12 +19,15 @@ function press(key: string): boolean {
 
 it('turns a label into a field until Enter, Escape or a click elsewhere', async () => {
   const binding = label.firstChild;
+  label.tabIndex = -1;
+  label.focus();
   const renamed = editInline(label, 'harbour.png', 'input', 'rename', { start: 0, end: 7 });
   expect([field().selectionStart, field().selectionEnd, document.activeElement === field()]).toEqual([0, 7, true]);
   field().value = 'quay.png';
   expect(press('Enter')).toBe(false);
   expect(await renamed).toBe('quay.png');
   expect([label.firstChild, label.textContent]).toEqual([binding, 'quay.png']);
+  expect(document.activeElement).toBe(label);
 
   const cancelled = editInline(label, 'quay.png', 'input', 'rename');
   field().value = 'lost';

@@ -84,7 +84,7 @@ function itemOf(item: VersionItemModel, displayName: string, status = emptyBadge
         return item.isDir ? '' : formatBytes(size);
       },
       get mtimeStr() {
-        return dateTimeFormatter.format(mtime);
+        return mtime ? dateTimeFormatter.format(mtime) : '';
       },
     },
   };
