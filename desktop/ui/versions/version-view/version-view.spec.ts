@@ -77,7 +77,7 @@ async function open(hash: string): Promise<VersionViewStateService> {
     ],
   );
   void answer.then((result) => ended.push(result));
-  await vi.waitFor(() => expect(document.querySelector('versionview [role="listbox"]')).not.toBeNull());
+  await vi.waitUntil(() => document.querySelector('versionview [role="listbox"]'), 10_000);
   await drawn();
   return TestBed.inject(VersionViewStateService);
 }
@@ -93,6 +93,9 @@ async function act(name: string, type: string, init: object = {}): Promise<void>
   target.dispatchEvent(new Event(type, { bubbles: true, cancelable: true, ...init }));
   await drawn();
 }
+
+// The program loads the dialog when it is first needed.
+beforeAll(() => import('./version-view-modal.component.ts'), 60_000);
 
 beforeEach(() => {
   vi.stubGlobal('ResizeObserver', NoSizes);
