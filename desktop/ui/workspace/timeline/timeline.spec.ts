@@ -35,9 +35,9 @@ import { CannedBackEnd, emptyMessage } from '../../testing/canned-back-end.ts';
 import { drawn } from '../../testing/dialogs.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { statusItemsOf } from '../../testing/status-items.ts';
-import { OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
+import { ExchangesSource, OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { type ConnectionDetails, ConnectionService } from '../server-needs.ts';
+import { type ConnectionDetails, ConnectionService, ExchangesService } from '../../connection/index.ts';
 import { CommitViewManagedComponent } from './commitview-managed.component.ts';
 
 const { WdAdded, WdDeleted, WdModified } = StatusFlag;
@@ -112,7 +112,8 @@ async function open(providers: Provider[] = []): Promise<void> {
   plugInBackEnd();
   backEnd.install();
   const still = { provide: MATERIAL_ANIMATIONS, useValue: { animationsDisabled: true } };
-  TestBed.configureTestingModule({ providers: [still, ...providers] });
+  const exchanges = { provide: ExchangesSource, useExisting: ExchangesService };
+  TestBed.configureTestingModule({ providers: [still, exchanges, ...providers] });
   const bus = TestBed.inject(CommandBus);
   TestBed.inject(OvkWorkspaceUIFlowService).registerCommands(bus);
   const dispatch = bus.dispatch.bind(bus);
