@@ -30,11 +30,14 @@ export function write(data: string | Uint8Array): void {
   }
 }
 
+/** The name of a record in the schema. That of its class may have been shortened. */
+const nameOf = (message: Message): string => (message.constructor as unknown as { typeName: string }).typeName;
+
 async function frame(exitcode: number, type: string, message: Message): Promise<void> {
   const { ProtoHeader } = await import('../desktop/ui/schema/index.ts');
   const header = new ProtoHeader();
   header.setExitcode(exitcode);
-  header.setName(message.constructor.name);
+  header.setName(nameOf(message));
   header.setSchemaversion(schemaVersion);
   header.setType(type);
   const parts = [header.serializeBinary(), message.serializeBinary()].flatMap((part) => {
@@ -58,7 +61,7 @@ export async function answer(format: string, reply: Reply): Promise<void> {
     if (format === 'json') line('response', 'repo.Reply', reply.body);
     else write(outline(reply.body));
   } else if (format === 'proto') await frame(0, 'response', reply);
-  else if (format === 'json') line('response', reply.constructor.name, reply.toObject());
+  else if (format === 'json') line('response', nameOf(reply), reply.toObject());
   else write(outline(reply.toObject()));
 }
 

@@ -1,5 +1,6 @@
 // `npm run build`: makes an installed clone ready for `desktop/start`.
-import { buildPages, installPackages } from './setup.mjs';
+import { buildBackEnd, buildPages, installPackages } from './setup.mjs';
 
 installPackages();
 buildPages({ always: true });
+buildBackEnd();

@@ -79,6 +79,9 @@ export function buildPages({ always = false } = {}) {
   writeFileSync(join(root, stamp), sources);
 }
 
+/** Makes the back end start faster. Without this, or after a change, it runs from its sources. */
+export const buildBackEnd = () => run(pinnedNode, ['scripts/build-cli.ts']);
+
 const onPath = (name) =>
   (process.env.PATH ?? '')
     .split(process.platform === 'win32' ? ';' : ':')

@@ -1,10 +1,11 @@
 // `npm start [-- SWITCHES]`: sets up what is missing, then starts the program.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { buildPages, ensureBrowser, installPackages, pinnedNode, root } from './setup.mjs';
+import { buildBackEnd, buildPages, ensureBrowser, installPackages, pinnedNode, root } from './setup.mjs';
 
 installPackages();
 buildPages();
+buildBackEnd();
 ensureBrowser();
 
 const folder = join(root, 'desktop');

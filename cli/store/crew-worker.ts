@@ -1,8 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { takePart, type Jobs, type Order } from './crew.ts';
+import { startJobs, takePart, type JobModule, type Order } from './crew.ts';
 
-const { module, setting } = workerData as { module: string; setting: unknown };
-const { start } = (await import(module)) as { start(setting: unknown, isHelper: boolean): Jobs };
-const jobs = start(setting, true);
+const { module, setting } = workerData as { module: JobModule; setting: unknown };
+const jobs = await startJobs(module, setting, true);
 
 parentPort!.on('message', (order: Order) => parentPort!.postMessage(takePart(jobs, order)));

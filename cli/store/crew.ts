@@ -3,6 +3,19 @@ import type { Worker } from 'node:worker_threads';
 /** What a thread can do: each job takes one task, a text, and returns something that can be copied. */
 export type Jobs = Readonly<Record<string, (task: string) => unknown>>;
 
+/** The modules that know jobs, each loaded only where it is needed. */
+const modules = {
+  scan: () => import('./scan-job.ts'),
+  store: () => import('./store-job.ts'),
+  place: () => import('./place-job.ts'),
+};
+export type JobModule = keyof typeof modules;
+
+export async function startJobs(module: JobModule, setting: unknown, isHelper: boolean): Promise<Jobs> {
+  const { start } = await modules[module]();
+  return start(setting as never, isHelper);
+}
+
 /** Texts in memory that all threads see, so that none of them is copied to a thread that doesn't read it. */
 export interface Tasks {
   bytes: SharedArrayBuffer;
@@ -62,14 +75,10 @@ export class Crew {
   private readonly involved = new Set<Worker>();
   private lastId = 0;
 
-  /**
-   * `module` is the name of a file beside this one that exports `start(setting, isHelper)`, which returns the jobs. A helper
-   * takes a tenth of a second to start, so few of them pay where the work is done soon.
-   */
-  static async start(module: string, setting: unknown, helpersWanted: number): Promise<Crew> {
+  /** A helper takes a tenth of a second to start, so few of them pay where the work is done soon. */
+  static async start(module: JobModule, setting: unknown, helpersWanted: number): Promise<Crew> {
     const helpers = helpersWanted > 0 ? startHelpers(module, setting, helpersWanted) : [];
-    const { start } = (await import(module)) as { start(setting: unknown, isHelper: boolean): Jobs };
-    return new Crew(start(setting, false), helpers);
+    return new Crew(await startJobs(module, setting, false), helpers);
   }
 
   private constructor(jobs: Jobs, helpers: Worker[]) {
@@ -109,7 +118,7 @@ export class Crew {
   }
 }
 
-function startHelpers(module: string, setting: unknown, wanted: number): Worker[] {
+function startHelpers(module: JobModule, setting: unknown, wanted: number): Worker[] {
   // Loaded here, since most runs work alone.
   const { Worker } = process.getBuiltinModule('node:worker_threads');
   const { availableParallelism } = process.getBuiltinModule('node:os');

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import {
   ProtoCmdCreateExperiment,
   ProtoCmdListExperiment,
@@ -8,6 +7,7 @@ import {
   type ProtoCmdRestoreVersion,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { randomName } from './objects.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
 import { forgetVersions, headIn, primaryName, removeVersionFiles } from './timeline.ts';
@@ -63,7 +63,7 @@ export function createExperiment(input: {
     if (!name) throw new Failure('refused', 'An experiment needs a name.');
     if (state.experiments.some((each) => each.name.toLowerCase() === name.toLowerCase()))
       throw new Failure('refused', `There is already an experiment "${name}".`);
-    const id = `experiment-${randomBytes(4).toString('hex')}`;
+    const id = `experiment-${randomName(4)}`;
     const target = primaryName({ id, name });
     const { hash } = state.head;
     const parent = state.experiments.find((each) => each.id === state.active)!;

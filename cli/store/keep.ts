@@ -33,7 +33,7 @@ export async function keepFiles({ root, folder }: Store, paths: readonly string[
   if (!paths.length) return kept;
   const some = paths.slice(0, manyFiles + 1);
   const sizes = some.map((path) => statsAt(join(root, path))?.size ?? 0);
-  const crew = await Crew.start('./store-job.ts', { root, folder }, copyHelpers(sizes));
+  const crew = await Crew.start('store', { root, folder }, copyHelpers(sizes));
   let results: Kept[];
   try {
     results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)))).flat();

@@ -33,6 +33,9 @@ const cryptography = (): typeof import('node:crypto') => (crypto ??= process.get
 /** The name of a content. */
 export const digestOf = (content: string | Uint8Array): string => cryptography().hash('sha256', content);
 
+/** A name that nothing else has. */
+export const randomName = (bytes: number): string => cryptography().randomBytes(bytes).toString('hex');
+
 /** The file that holds a content, raw, so that others can open it in place. */
 export function objectPath(folder: string, hash: string): string {
   return join(folder, 'objects', hash.slice(0, 2), hash.slice(2, 4), hash);

@@ -96,7 +96,7 @@ interface Outcome {
 
 /** Nothing when what the last scan has left is damaged. */
 async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
-  const crew = await Crew.start('./scan-job.ts', setting, Math.min(mostHelpers, Math.floor(cache.count / namesAgain)));
+  const crew = await Crew.start('scan', setting, Math.min(mostHelpers, Math.floor(cache.count / namesAgain)));
   const parts = await crew.share<Scanned | undefined>('again', cache.texts);
   if (!parts.every((part) => part !== undefined)) return undefined;
   const found = parts.flatMap((part) => part.found);
@@ -132,7 +132,7 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
     waiting.push(...entered(record));
   }
   if (waiting.length) {
-    const crew = await Crew.start('./scan-job.ts', setting, mostHelpers);
+    const crew = await Crew.start('scan', setting, mostHelpers);
     for (const part of await crew.share<Scanned>('through', tasksOf(waiting))) {
       found.push(...part.found);
       folders.push(...part.folders!);

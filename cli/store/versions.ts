@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import {
   ProtoCmdCreateVersion,
   ProtoCmdDescribeVersion,
@@ -9,6 +8,7 @@ import {
   ProtoRemoveResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { randomName } from './objects.ts';
 import { topFolders } from './scan.ts';
 import { change, openStore, readState, type State, type Store, type Version } from './state.ts';
 import {
@@ -101,7 +101,7 @@ export function addVersion(
   const head = headIn(state, experiment);
   const parent = state.versions[head.hash];
   const version: Version = {
-    hash: randomBytes(32).toString('hex'),
+    hash: randomName(32),
     parent: parent?.hash ?? '',
     // A clock that went back must not put a version below the one that it builds on.
     date: Math.max(Date.now(), (parent?.date ?? 0) + 1),

@@ -115,7 +115,7 @@ export async function carryOut(store: Store, plan: Plan): Promise<void> {
   for (const path of emptied) removeEmpty(root, path);
   if (!writes.length) return;
   const setting: PlaceSetting = { root, folder, since };
-  const crew = await Crew.start('./place-job.ts', setting, copyHelpers(writes.map(([, { size }]) => size)));
+  const crew = await Crew.start('place', setting, copyHelpers(writes.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(writes)))).flat();
   const facts = placed.flatMap((known, i): [string, Known][] => (known === 'changed' ? [] : [[writes[i]![0], known]]));
   learn(folder, facts);
