@@ -35,6 +35,6 @@ export const clipboardCalls: Answers<'readClipboardFiles' | 'writeClipboardFiles
       // A path can hold anything but a line break; the environment hands it over as it is.
       await powerShell('Set-Clipboard -LiteralPath ($env:PATHS -split "`n")', { PATHS: paths.join('\n') });
     else if (!process.env['DISPLAY']) own = paths;
-    else (await (x11 ??= X11Clipboard.connect())).write(paths);
+    else await (await (x11 ??= X11Clipboard.connect())).write(paths);
   },
 };

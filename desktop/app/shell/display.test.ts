@@ -68,8 +68,8 @@ test('files on the clipboard reach other programs, and theirs reach us', onLinux
   const [ours, theirs] = await Promise.all([X11Clipboard.connect(), X11Clipboard.connect()]);
   t.after(() => [ours, theirs].forEach((clipboard) => clipboard.close()));
   assert.deepEqual(await ours.read(), []);
-  ours.write(['/a b#1', '/ü']);
+  await ours.write(['/a b#1', '/ü']);
   assert.deepEqual(await theirs.read(), ['/a b#1', '/ü']);
-  theirs.write(['/x']);
+  await theirs.write(['/x']);
   assert.deepEqual(await ours.read(), ['/x']);
 });

@@ -41,7 +41,8 @@ export class X11Clipboard {
     return clipboard;
   }
 
-  write(paths: string[]): void {
+  /** Resolves when the display knows of it. */
+  async write(paths: string[]): Promise<void> {
     const addresses = paths.map((path) => pathToFileURL(path).href);
     const put = (name: string, text: string): void => void this.#contents.set(this.#atom(name), Buffer.from(text));
     this.#contents = new Map();
@@ -49,6 +50,7 @@ export class X11Clipboard {
     put('x-special/gnome-copied-files', ['copy', ...addresses].join('\n'));
     put('UTF8_STRING', paths.join('\n'));
     this.#client.SetSelectionOwner(this.#window, this.#atom('CLIPBOARD'));
+    await this.#learn('CLIPBOARD'); // a question, which is answered after the request before it
   }
 
   async read(): Promise<string[]> {
