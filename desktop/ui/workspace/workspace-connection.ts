@@ -76,10 +76,12 @@ export class WorkspaceConnection {
 
   /** Results that come after the screen has moved on are dropped. */
   private async reloadDepot(workdir: string): Promise<void> {
+    // First of all, so that whoever else needs the connection joins this attempt.
+    const connected = this.xqConnectionService.initConnection(workdir, true);
     const isXQWorkspace = await isInXQWorkspace(workdir, this.consolidatedServerService.getClientsByRoot());
     if (workdir === this.workdir) this.learn({ isXQWorkspace });
     try {
-      await this.xqConnectionService.initConnection(workdir, true);
+      await connected;
       await this.reportFailure(this.xqSyncService.requestSyncPreview(workdir));
     } catch {
       // The connection service has told its state and the reason, which the indicator shows.
