@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { logInvokeCliError } from '../../backend/index.ts';
+import { errorToMessage, InvokeCliError, logInvokeCliError } from '../../backend/index.ts';
 import { ConnectionState } from '../../core/index.ts';
 import { ConnectionService } from './connection.service.ts';
 
@@ -20,11 +20,16 @@ export class ServerCalls {
     return this.connectionService.runAndHandleConnectionErrors(workdir, command);
   }
 
-  /** Learns from a failure. One of the back end itself is thrown on; one to run it is only logged, and answered with null. */
-  async settle(workdir: string, error: unknown, beforeThrowing?: () => void): Promise<null> {
+  /**
+   * Learns from a failure, and tells its text when somebody waits for it. A failure of the back end itself is thrown on;
+   * one to run it is only logged, and answered with null.
+   */
+  async settle(workdir: string, error: unknown, tell?: (text: string) => void): Promise<null> {
     await this.connectionService.determineConnectionStateFromError(workdir, error);
-    beforeThrowing?.();
-    if (!logInvokeCliError(error)) throw error;
+    tell?.(errorToMessage(error));
+    // Making the text has logged it already.
+    const isLogged = tell ? error instanceof InvokeCliError : logInvokeCliError(error);
+    if (!isLogged) throw error;
     return null;
   }
 

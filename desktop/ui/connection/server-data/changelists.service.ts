@@ -236,7 +236,7 @@ export class ChangelistsService {
       reply = await this.serverCalls.run(workdir, command);
       await this.requestPendingChangelists(workdir);
     } catch (error) {
-      return this.serverCalls.settle(workdir, error, () => tellEnd(null, errorToMessage(error)));
+      return this.serverCalls.settle(workdir, error, (text) => tellEnd(null, text));
     }
     tellEnd(reply, null);
     return reply;
