@@ -17,3 +17,4 @@ export * from './servers/consolidated-server.service.ts';
 export type { ClientsByRoot, DiscoveredClient } from './servers/known-clients.ts';
 export type { PairState } from './servers/known-servers.ts';
 export * from './sign-in/login.service.ts';
+export * from './sign-in/login-ui-flow.service.ts';

@@ -28,6 +28,15 @@ export async function click(id: string): Promise<void> {
   await drawn();
 }
 
+/** Has a person fill the field with this id. */
+export async function fill(id: string, text: string): Promise<void> {
+  const field = document.getElementById(id) as HTMLInputElement;
+  field.focus();
+  field.value = text;
+  field.dispatchEvent(new Event('input'));
+  await drawn();
+}
+
 /** Presses a key in the focused element. */
 export async function press(key: string): Promise<void> {
   const target = document.activeElement ?? document.body;

@@ -48,9 +48,12 @@ export class ProjectViewToolbarComponent {
   protected readonly isConnected = computed(() => this.indicator() === 'connected');
   protected readonly indicator = computed(() => getConnectionIndicatorClass(this.connection.facts().state));
   protected readonly status = computed(() => getStatusTooltip(this.connection.facts()));
-  protected readonly offersLogin = computed(
-    () => this.canRun(CommandId.SessionLogin) && showLoginButton(this.connection.facts()),
-  );
+  protected readonly offersLogin = computed(() => {
+    const facts = this.connection.facts();
+    // Nobody is asked to sign in before it is known whether they are signed in.
+    const isKnown = facts.port !== '' || !this.connection.loading();
+    return isKnown && this.canRun(CommandId.SessionLogin) && showLoginButton(facts);
+  });
   protected readonly showsStream = computed(
     () => this.state.canShow(WorkspaceView.Streams) && showXQStream(this.connection.facts()),
   );

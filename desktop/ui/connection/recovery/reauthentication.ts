@@ -59,22 +59,13 @@ export class Reauthentication {
     { sso, password }: { sso: boolean; password: string },
   ): Promise<void> {
     const request = { cwd, xqport, xquser, setGlobalEnv: false };
-    const isUnicode = await this.covered(`Signing in as ${xquser}...`, async () => {
+    const isUnicode = await this.loadingOverlayService.cover(`Signing in as ${xquser}...`, async () => {
       await (sso ? this.loginService.loginWithSSO(request) : this.loginService.loginWithPassword(request, password));
       return this.loginService.probeUnicode(cwd, xqport, xquser);
     });
     const xqcharset = this.loginService.getKnownCharset(xqport) ?? '';
-    await this.covered('Finishing sign-in...', () =>
+    await this.loadingOverlayService.cover('Finishing sign-in...', () =>
       this.loginService.persistSuccessfulLogin({ cwd, xqport, xquser, xqcharset, isUnicode }),
     );
-  }
-
-  private async covered<T>(title: string, work: () => Promise<T>): Promise<T> {
-    this.loadingOverlayService.show(title);
-    try {
-      return await work();
-    } finally {
-      this.loadingOverlayService.hide();
-    }
   }
 }

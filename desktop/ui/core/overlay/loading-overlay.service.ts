@@ -67,6 +67,16 @@ export class LoadingOverlayService {
     this.hideTimer = setTimeout(() => this.state.next(hidden));
   }
 
+  /** Covers the window for as long as the work takes, however it ends. */
+  async cover<T>(title: string, work: () => Promise<T>): Promise<T> {
+    this.show(title);
+    try {
+      return await work();
+    } finally {
+      this.hide();
+    }
+  }
+
   getState(): Observable<LoadingOverlayState> {
     return this.state;
   }

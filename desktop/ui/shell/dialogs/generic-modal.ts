@@ -23,6 +23,8 @@ export interface GenericModalData {
   media?: { type: 'image' | 'video'; path: string };
   /** Leaves the actions as the only way out. */
   hideCancel?: boolean;
+  /** Whoever presses Enter without reading goes back. That holds for every `warning` anyway. */
+  enterCancels?: boolean;
 }
 
 export interface GenericModalResult {
@@ -128,7 +130,8 @@ export function openGenericModal(
   width = DIALOG_WIDTH,
 ): Promise<GenericModalResult | undefined> {
   // The Enter key takes the next step, unless that loses work.
-  const first = !data.hideCancel && data.actions[0]?.buttonType === 'warning' ? 'cancel' : 'action-0';
+  const isRisky = data.enterCancels || data.actions[0]?.buttonType === 'warning';
+  const first = !data.hideCancel && isRisky ? 'cancel' : 'action-0';
   const autoFocus = `#id-orvik-generic-modal-clickable-${first} button`;
   return openDialog(dialog, GenericModalComponent, data, { width, autoFocus, disableClose: data.hideCancel });
 }

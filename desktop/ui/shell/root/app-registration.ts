@@ -23,6 +23,7 @@ import {
   CreateWorkspaceUIFlowService,
   ExchangesService,
   FilesService,
+  LoginUIFlowService,
 } from '../../connection/index.ts';
 import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
 import {
@@ -45,6 +46,7 @@ export const appRegistration: (Provider | EnvironmentProviders)[] = [
   provideCommandContributor(DiskNavigationService),
   provideCommandContributor(AppViewUIFlowService),
   provideCommandContributor(EnvInspectorUIFlowService),
+  provideCommandContributor(LoginUIFlowService),
 
   provideStateContributor(DiskNavigationService),
   provideStateContributor(StatusStateContributor),

@@ -1,22 +1,21 @@
 import { Component, input } from '@angular/core';
-import { NgIcon, provideIcons } from '@ng-icons/core';
-import { tablerExclamationCircle } from '@ng-icons/tabler-icons';
+import { NoticeComponent } from '../../dialog-parts/notice.component.ts';
 
 /** Tells of the client workspace that lives at the chosen location. */
 @Component({
   selector: 'orvik-client-notice',
-  imports: [NgIcon],
-  viewProviders: [provideIcons({ tablerExclamationCircle })],
+  imports: [NoticeComponent],
   host: { role: 'status' },
   template: `
     @if (text()) {
-      <div class="notice" [id]="'id-orvik-' + dialog() + '-comparable-client-info'">
-        <ng-icon class="icon" name="tablerExclamationCircle" />
-        <p>{{ text() }}</p>
-      </div>
+      <orvik-notice [id]="'id-orvik-' + dialog() + '-comparable-client-info'">{{ text() }}</orvik-notice>
     }
   `,
-  styleUrl: './notice.css',
+  styles: `
+    :host {
+      display: contents;
+    }
+  `,
 })
 export class ClientNoticeComponent {
   /** The dialog's own part of its element ids. */

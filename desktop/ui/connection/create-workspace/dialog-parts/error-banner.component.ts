@@ -1,8 +1,6 @@
 import { afterRenderEffect, Component, ElementRef, inject, input, viewChild } from '@angular/core';
-import { MatTooltip } from '@angular/material/tooltip';
-import { NgIcon, provideIcons } from '@ng-icons/core';
-import { tablerCopy, tablerExclamationCircle } from '@ng-icons/tabler-icons';
-import { NamedTooltipDirective, OutsideLinks, SystemService } from '../../../core/index.ts';
+import { OutsideLinks } from '../../../core/index.ts';
+import { NoticeComponent } from '../../dialog-parts/notice.component.ts';
 
 export interface DialogProblem {
   message: string;
@@ -13,40 +11,31 @@ export interface DialogProblem {
 /** Says what keeps a workspace from being created. Each new problem shakes, also when it says the same again. */
 @Component({
   selector: 'orvik-error-banner',
-  imports: [MatTooltip, NamedTooltipDirective, NgIcon],
-  viewProviders: [provideIcons({ tablerCopy, tablerExclamationCircle })],
+  imports: [NoticeComponent],
   template: `
     @if (problem(); as shown) {
-      <div #banner class="notice error" role="alert">
-        <ng-icon class="icon" name="tablerExclamationCircle" />
-        <p>
-          {{ shown.message }}
-          @if (shown.isAboutNames) {
-            See <button type="button" class="link" (click)="openSyntaxDoc()">documentation</button> for more details.
-          }
-        </p>
-        <button
-          #copy
-          type="button"
-          class="button icon-only transparent"
-          aria-label="Copy to Clipboard"
-          matTooltip="Copy to Clipboard"
-          tooltipName="create-workspace-copy-error-message"
-          (click)="copyMessage(copy, shown.message)"
-        >
-          <ng-icon class="icon small" name="tablerCopy" />
-        </button>
-      </div>
+      <orvik-notice #banner [isError]="true" [copyText]="shown.message" copyName="create-workspace-copy-error-message">
+        {{ shown.message }}
+        @if (shown.isAboutNames) {
+          See <button type="button" class="link" (click)="openSyntaxDoc()">documentation</button> for more details.
+        }
+      </orvik-notice>
     }
   `,
-  styleUrl: './notice.css',
+  styles: `
+    :host {
+      display: contents;
+    }
+    .link {
+      font-size: inherit;
+    }
+  `,
 })
 export class ErrorBannerComponent {
   private readonly links = inject(OutsideLinks);
-  private readonly systemService = inject(SystemService);
 
   readonly problem = input.required<DialogProblem | undefined>();
-  private readonly banner = viewChild<ElementRef<HTMLElement>>('banner');
+  private readonly banner = viewChild('banner', { read: ElementRef<HTMLElement> });
 
   constructor() {
     afterRenderEffect(() => {
@@ -60,9 +49,5 @@ export class ErrorBannerComponent {
 
   protected openSyntaxDoc(): void {
     this.links.openNameSyntax();
-  }
-
-  protected copyMessage(button: HTMLElement, message: string): void {
-    void this.systemService.copyTextToClipboard(button, 'create-workspace-copy-error-message', message);
   }
 }

@@ -1,5 +1,5 @@
 import { OpenDialogService, OutsideLinks } from '../../../core/index.ts';
-import { click, drawn, openForTest, press, textOf } from '../../../testing/dialogs.ts';
+import { click, fill, openForTest, press, textOf } from '../../../testing/dialogs.ts';
 import { installNodeHost } from '../../../testing/node-host.ts';
 import { type LocalWorkspaceDialogData, openLocalWorkspaceDialog } from './local-workspace-dialog.component.ts';
 
@@ -22,11 +22,7 @@ const open = (data: Partial<LocalWorkspaceDialogData> = {}) => {
 };
 
 const nameField = () => document.getElementById(nameId) as HTMLInputElement;
-const type = async (text: string): Promise<void> => {
-  nameField().value = text;
-  nameField().dispatchEvent(new Event('input'));
-  await drawn();
-};
+const type = (text: string): Promise<void> => fill(nameId, text);
 const path = () => document.querySelector('orvik-workspace-path-preview p')!.textContent!.trim();
 const problem = () => document.querySelector('[role=alert] p')?.textContent?.replace(/\s+/g, ' ').trim();
 const createLabel = () => textOf(`${id}clickable-create`);
