@@ -11,7 +11,7 @@ ensureBrowser();
 const folder = join(root, 'desktop');
 const program = spawn(pinnedNode, [join(folder, 'app/main/main.ts'), ...process.argv.slice(2)], {
   cwd: folder,
-  env: { ...process.env, NODE_COMPILE_CACHE: join(root, 'node_modules/.cache/orvik') },
+  env: { ORVIK_DEVTOOLS: 'off', ...process.env, NODE_COMPILE_CACHE: join(root, 'node_modules/.cache/orvik') },
   stdio: 'inherit',
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));

@@ -124,6 +124,8 @@ shell.on('lost', (code, complaint) => {
 const dir = workspaceDirFromArgv(context.argv);
 const first = windows.createNewWindow(dir && workspaceLink(dir));
 log.startForwarding();
-if (isDebugVersion && !underTest && !headless) windows.openDevToolsBehind(first);
+// `npm start` is for people, who want the program alone; `desktop/start` is for those who work on it.
+const wantsTools = isDebugVersion && !underTest && process.env['ORVIK_DEVTOOLS'] !== 'off';
+if (wantsTools && !headless) windows.openDevToolsBehind(first);
 setTimeout(startFileThread, 5000).unref();
 stopDrives = watchDrives(windows.sendToAll);
