@@ -35,6 +35,8 @@ import {
   IconButtonComponent,
   NamedTooltipDirective,
   OutsideLinks,
+  COMMUNITY_URL,
+  DOCS_URL,
   SUPPORT_EMAIL,
   SystemService,
   VolumesService,
@@ -217,6 +219,9 @@ export class SidebarComponent {
       if (typeof data === 'string') void this.workspacesService.updateEmoji(workspace, data);
     });
   }
+
+  protected readonly outside = { community: COMMUNITY_URL, supportEmail: SUPPORT_EMAIL, docs: DOCS_URL };
+  protected readonly noAddress = 'This build of Orvik has no address for that.';
 
   protected openDiscord(): void {
     this.links.openCommunity();
