@@ -9,6 +9,7 @@ import {
 import { DiskNavigationService, plugInBackEnd } from '../../core/index.ts';
 import { ProtoVersion, ProtoVersionItem, ProtoVersionStats } from '../../schema/index.ts';
 import { click, drawn, openForTest, textOf } from '../../testing/dialogs.ts';
+import { pretendLayout } from '../../testing/layout.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { openVersionViewModal } from './open-version-view-modal.ts';
@@ -25,12 +26,6 @@ function item(path: string, size = 2048): VersionItemModel {
   stats.setSize(size);
   record.setStats(stats);
   return makeVersionItemModel(record, '/ship', '/ship/.orvik');
-}
-
-/** The test's page has no layout, so nothing changes its size. */
-class NoSizes {
-  observe(): void {}
-  disconnect(): void {}
 }
 
 const nothing: VersionComparison = { added: [], modified: [], modifiedPairs: [], removed: [], renamed: [] };
@@ -98,11 +93,9 @@ async function act(name: string, type: string, init: object = {}): Promise<void>
 beforeAll(() => import('./version-view-modal.component.ts'), 60_000);
 
 beforeEach(() => {
-  vi.stubGlobal('ResizeObserver', NoSizes);
-  Element.prototype.scrollTo = () => {};
+  pretendLayout();
   installNodeHost({ boot: { platform: 'linux' } });
   plugInBackEnd();
-  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(600);
   // Without a layout a grid has no columns.
   localStorage.clear();
   localStorage.setItem('versionbrowser.opts.gridView', '0');

@@ -153,7 +153,7 @@ export class NextVersionComponent {
     const window = {
       rowHeight: ROW_HEIGHT,
       offset: viewport.measureScrollOffset(),
-      height: viewport.getViewportSize(),
+      height: viewport.getViewportSize() - ROW_HEIGHT,
     };
     const offset = offsetToShowRow(this.cursorIndex(), window);
     if (offset !== window.offset) viewport.scrollToOffset(offset);

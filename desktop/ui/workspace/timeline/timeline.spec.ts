@@ -19,22 +19,12 @@ import {
   TIMELINE_DELETE_FLAG,
   WorkdirValue,
 } from '../../core/index.ts';
-import {
-  ProtoCmdCreateVersion,
-  ProtoCmdListTracked,
-  ProtoCmdListVersion,
-  ProtoCmdListVersions,
-  ProtoCmdStatus,
-  ProtoGraphNode,
-  ProtoGraphStructure,
-  ProtoHead,
-  ProtoRepository,
-  ProtoVersion,
-} from '../../schema/index.ts';
+import { ProtoCmdCreateVersion, ProtoVersion } from '../../schema/index.ts';
 import { CannedBackEnd, emptyMessage } from '../../testing/canned-back-end.ts';
 import { drawn } from '../../testing/dialogs.ts';
+import { answerFor, type KnownStore } from '../../testing/known-store.ts';
+import { pretendLayout } from '../../testing/layout.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { statusItemsOf } from '../../testing/status-items.ts';
 import { ExchangesSource, OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
 import { type ConnectionDetails, ConnectionService, ExchangesService } from '../../connection/index.ts';
@@ -43,8 +33,7 @@ import { CommitViewManagedComponent } from './commitview-managed.component.ts';
 const { WdAdded, WdDeleted, WdModified } = StatusFlag;
 const id = (name: string): string => `id-orvik-timeline-${name}`;
 
-/** What the back end knows of a workspace. */
-let known: { versions: string[]; head: string; status: Record<string, number>; tracked: string[]; lanes: number[] };
+let known: KnownStore;
 let backEnd: CannedBackEnd;
 let W: string;
 let store: OvkWorkspaceService;
@@ -52,56 +41,6 @@ let store: OvkWorkspaceService;
 let dispatched: [string, object][];
 /** What the commands answer. */
 let outcomes: Record<string, unknown>;
-
-function listVersions(): ProtoCmdListVersions {
-  const list = new ProtoCmdListVersions();
-  for (const [place, message] of known.versions.entries()) {
-    const version = new ProtoCmdListVersion();
-    version.setHash(`hash of ${message}`);
-    version.setMessage(message);
-    version.setDate(Date.now() - 3_600_000);
-    const parent = known.versions[place + 1];
-    if (parent) version.setParent(`hash of ${parent}`);
-    list.addVersions(version);
-  }
-  const head = new ProtoHead();
-  head.setHash(`hash of ${known.head}`);
-  list.setHead(head);
-  return list;
-}
-
-function renderGraph(): ProtoGraphStructure {
-  const graph = new ProtoGraphStructure();
-  for (const lane of known.lanes) {
-    const node = new ProtoGraphNode();
-    node.setX(lane);
-    graph.addNodes(node);
-  }
-  graph.setGraph(btoa('<svg onload="alert(1)"><script>alert(1)</script><circle style="stroke:white"></circle></svg>'));
-  return graph;
-}
-
-function answer(args: string[]) {
-  const [verb, noun] = args as [string, string];
-  if (verb === 'describe') {
-    const workdir = args[args.indexOf('--workdir') + 1]!;
-    const repository = new ProtoRepository();
-    repository.setWorkdir(workdir);
-    repository.setCommondir(`${workdir}/.orvik`);
-    return repository;
-  }
-  if (verb === 'status') {
-    const status = new ProtoCmdStatus();
-    for (const [path, item] of statusItemsOf(known.status)) status.getStatusesMap().set(path, item);
-    return status;
-  }
-  if (verb === 'render') return renderGraph();
-  if (noun === 'versions') return listVersions();
-  if (noun !== 'tracked') return emptyMessage;
-  const tracked = new ProtoCmdListTracked();
-  for (const path of known.tracked) tracked.addTracked(path);
-  return tracked;
-}
 
 /** Opens the column on a workspace, beside another one. */
 async function open(providers: Provider[] = []): Promise<void> {
@@ -180,18 +119,11 @@ async function choose(label: string): Promise<void> {
   await drawn();
 }
 
-/** The test's page has no layout, so nothing changes its size. */
-class NoSizes {
-  observe(): void {}
-  disconnect(): void {}
-}
-
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue(undefined);
-  vi.stubGlobal('ResizeObserver', NoSizes);
-  Element.prototype.scrollTo = () => {};
+  pretendLayout();
   backEnd = new CannedBackEnd();
-  backEnd.reply = answer;
+  backEnd.reply = (args) => answerFor(known, args);
   known = { versions: ['third', 'second', 'first'], head: 'third', status: {}, tracked: ['.'], lanes: [0, 2, 1] };
   dispatched = [];
   outcomes = {};
@@ -236,7 +168,7 @@ it('follows the window to another workspace, and stays as it is within one', asy
 
 it('says why there is nothing to show, and offers to track files when none are', async () => {
   known = { versions: [], head: '', status: {}, tracked: [], lanes: [] };
-  backEnd.reply = (args) => (args[0] === 'render' ? emptyMessage : answer(args));
+  backEnd.reply = (args) => (args[0] === 'render' ? emptyMessage : answerFor(known, args));
   await open();
   await vi.waitFor(() => expect(isShown('clickable-no-changes-include')).toBe(true));
   expect(textOf('comparable-timeline-empty')).toBe('Empty timeline');
@@ -309,7 +241,7 @@ it('keeps what was typed until a version has been created', async () => {
 
   const version = new ProtoVersion();
   backEnd.reply = (args) => {
-    if (args[0] !== 'create') return answer(args);
+    if (args[0] !== 'create') return answerFor(known, args);
     const created = new ProtoCmdCreateVersion();
     created.setVersion(version);
     return created;
@@ -447,7 +379,7 @@ it('reconciles and submits once the workspace is signed in to its server', async
 
 it('stops saying that it loads when a scan fails', async () => {
   await open();
-  backEnd.reply = (args) => (args[0] === 'status' ? 'no reply at all' : answer(args));
+  backEnd.reply = (args) => (args[0] === 'status' ? 'no reply at all' : answerFor(known, args));
   vi.spyOn(console, 'error').mockReturnValue(undefined);
   vi.spyOn(console, 'warn').mockReturnValue(undefined);
   await expect(store.status(W)).rejects.toThrow();

@@ -1,0 +1,74 @@
+import {
+  ProtoCmdListTracked,
+  ProtoCmdListVersion,
+  ProtoCmdListVersions,
+  ProtoCmdStatus,
+  ProtoGraphNode,
+  ProtoGraphStructure,
+  ProtoHead,
+  ProtoRepository,
+} from '../schema/index.ts';
+import { emptyMessage } from './canned-back-end.ts';
+import { statusItemsOf } from './status-items.ts';
+
+/** What a back end that exists on paper knows of every workspace. */
+export interface KnownStore {
+  /** Messages, newest first; each hash is "hash of" its message. */
+  versions: string[];
+  head: string;
+  status: Record<string, number>;
+  tracked: string[];
+  /** One for each version. */
+  lanes: number[];
+}
+
+function listVersions({ versions, head }: KnownStore): ProtoCmdListVersions {
+  const list = new ProtoCmdListVersions();
+  for (const [place, message] of versions.entries()) {
+    const version = new ProtoCmdListVersion();
+    version.setHash(`hash of ${message}`);
+    version.setMessage(message);
+    version.setDate(Date.now() - 3_600_000);
+    const parent = versions[place + 1];
+    if (parent) version.setParent(`hash of ${parent}`);
+    list.addVersions(version);
+  }
+  const current = new ProtoHead();
+  current.setHash(`hash of ${head}`);
+  list.setHead(current);
+  return list;
+}
+
+function renderGraph({ lanes }: KnownStore): ProtoGraphStructure {
+  const graph = new ProtoGraphStructure();
+  for (const lane of lanes) {
+    const node = new ProtoGraphNode();
+    node.setX(lane);
+    graph.addNodes(node);
+  }
+  graph.setGraph(btoa('<svg onload="alert(1)"><script>alert(1)</script><circle style="stroke:white"></circle></svg>'));
+  return graph;
+}
+
+/** Answers a run of the back end from what is known. */
+export function answerFor(known: KnownStore, args: string[]) {
+  const [verb, noun] = args as [string, string];
+  if (verb === 'describe') {
+    const workdir = args[args.indexOf('--workdir') + 1]!;
+    const repository = new ProtoRepository();
+    repository.setWorkdir(workdir);
+    repository.setCommondir(`${workdir}/.orvik`);
+    return repository;
+  }
+  if (verb === 'status') {
+    const status = new ProtoCmdStatus();
+    for (const [path, item] of statusItemsOf(known.status)) status.getStatusesMap().set(path, item);
+    return status;
+  }
+  if (verb === 'render') return renderGraph(known);
+  if (noun === 'versions') return listVersions(known);
+  if (noun !== 'tracked') return emptyMessage;
+  const tracked = new ProtoCmdListTracked();
+  for (const path of known.tracked) tracked.addTracked(path);
+  return tracked;
+}
