@@ -35,11 +35,15 @@ const withoutBlankLines = (text: string): string =>
     .filter((line) => line.trim())
     .join('\n');
 
+/** A run can name every file of a workspace; nobody reads more than the first ones. */
+const MOST_ARGUMENTS = 100;
+
 function lineOfRun({ args, start, exitCode, signal, pid, error }: RunEvent): {
   severity: LogSeverity;
   message: string;
 } {
-  const command = args.join(' ');
+  const more = args.length > MOST_ARGUMENTS ? ` … and ${args.length - MOST_ARGUMENTS} more` : '';
+  const command = args.slice(0, MOST_ARGUMENTS).join(' ') + more;
   if (start) return { severity: LogSeverity.Normal, message: `${command} (Start)` };
   const severity = exitCode !== 0 ? LogSeverity.Warning : error ? LogSeverity.Error : LogSeverity.Normal;
   return { severity, message: `${command} (Exit Code: ${exitCode} Signal: ${signal ?? 'none'} PID: ${pid})` };
