@@ -1,3 +1,4 @@
+import { ScrollingModule } from '@angular/cdk/scrolling';
 import { Component, DestroyRef, ElementRef, inject, signal } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
@@ -19,7 +20,7 @@ import { VersionRename } from './version-rename.ts';
 /** The timeline of a workspace: what has changed since the last version, and every version before. */
 @Component({
   selector: 'commitview-managed',
-  imports: [IconButtonComponent, MatTooltip, NextVersionComponent, NgIcon, VersionHistoryComponent],
+  imports: [IconButtonComponent, MatTooltip, NextVersionComponent, NgIcon, ScrollingModule, VersionHistoryComponent],
   providers: [
     NextVersionState,
     SelectionScopes,

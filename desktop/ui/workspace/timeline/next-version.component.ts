@@ -1,4 +1,4 @@
-import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
+import { CdkVirtualScrollViewport, ScrollingModule, VIRTUAL_SCROLLABLE } from '@angular/cdk/scrolling';
 import { Component, computed, inject, signal, viewChild } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
@@ -39,7 +39,8 @@ const badges = {
 @Component({
   selector: 'timeline-next-version',
   imports: [DropZoneComponent, FollowSizeDirective, MatTooltip, NgIcon, ScrollingModule],
-  providers: [NextVersionDrop],
+  // The list of files scrolls by itself, and not with the column.
+  providers: [NextVersionDrop, { provide: VIRTUAL_SCROLLABLE, useValue: null }],
   viewProviders: [provideIcons({ tablerChevronRight })],
   templateUrl: './next-version.component.html',
   styleUrls: ['./timeline-cards.css', './next-version.component.css'],

@@ -21,6 +21,8 @@ export const getRenderGraphOptions = (): RenderGraphOptions => ({
 
 /** The drawn history, ready to be laid over its rows. */
 export interface VersionGraph {
+  /** As the back end sent it. */
+  source: string;
   /** An SVG image. */
   markup: string;
   /** How far the text of each row stands from the left edge, in pixels. */
@@ -29,19 +31,20 @@ export interface VersionGraph {
 
 /** The first version, as long as nothing has changed since, is worth a party. */
 export const onlyVersionGraph: VersionGraph = {
+  source: '',
   markup: '<div class="party">\u{1F389}</div>',
   versionPadding: [DEFAULT_VERSION_LIST_PADDING],
 };
 
-/** Undefined when the back end has drawn nothing. */
-export function versionGraphOf(reply: ProtoGraphStructure): VersionGraph | undefined {
-  const graph = reply.getGraph();
-  if (!graph) return undefined;
-  const svg = new TextDecoder().decode(Uint8Array.from(atob(graph), (letter) => letter.charCodeAt(0)));
+/** What the back end has drawn. When that is nothing, or nothing new, the last drawing stays. */
+export function versionGraphOf(reply: ProtoGraphStructure, last: VersionGraph | undefined): VersionGraph | undefined {
+  const source = reply.getGraph();
+  if (!source || source === last?.source) return last;
+  const svg = new TextDecoder().decode(Uint8Array.from(atob(source), (letter) => letter.charCodeAt(0)));
   let widest = 0;
   const versionPadding = reply.getNodesList().map((node) => {
     widest = Math.max(widest, node.getX());
     return DEFAULT_VERSION_LIST_PADDING + GRAPH_NODE_GAP_X * widest;
   });
-  return { markup: DOMPurify.sanitize(svg, { USE_PROFILES: { svg: true } }), versionPadding };
+  return { source, markup: DOMPurify.sanitize(svg, { USE_PROFILES: { svg: true } }), versionPadding };
 }

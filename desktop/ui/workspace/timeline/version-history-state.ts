@@ -29,15 +29,18 @@ export class VersionHistoryState {
   readonly loadingGraph = signal(false);
   /** Whether a version was created just now. */
   readonly newVersionHighlight = signal(false);
-  private readonly drawn = signal<{ workdir: string; graph: VersionGraph } | undefined>(undefined);
+  private readonly drawn = signal<{ workdir: string; graph: VersionGraph | undefined }>({
+    workdir: '',
+    graph: undefined,
+  });
   /** Moves on every minute, and every age with it. */
   private readonly now = signal(0);
 
   readonly isTimelineEmpty = computed(() => !this.versions().length && !this.nextVersion.hasChanges());
   readonly graph = computed((): VersionGraph | undefined => {
-    const drawn = this.drawn();
-    if (drawn?.workdir !== this.workspace.workdir() || this.isTimelineEmpty()) return undefined;
-    return drawn.graph.versionPadding.length === 1 && !this.nextVersion.hasChanges() ? onlyVersionGraph : drawn.graph;
+    const { workdir, graph } = this.drawn();
+    if (workdir !== this.workspace.workdir() || this.isTimelineEmpty()) return undefined;
+    return graph?.versionPadding.length === 1 && !this.nextVersion.hasChanges() ? onlyVersionGraph : graph;
   });
 
   constructor() {
@@ -56,10 +59,10 @@ export class VersionHistoryState {
     return this.ovkWorkspaceService.renderGraph(this.workspace.workdir(), getRenderGraphOptions());
   }
 
-  /** An empty drawing leaves the last one in place. */
   applyGraph(reply: ProtoGraphStructure): void {
-    const graph = versionGraphOf(reply);
-    if (graph) this.drawn.set({ workdir: this.workspace.workdir(), graph });
+    const workdir = this.workspace.workdir();
+    const last = this.drawn();
+    this.drawn.set({ workdir, graph: versionGraphOf(reply, last.workdir === workdir ? last.graph : undefined) });
   }
 
   celebrateNewVersion(): void {
