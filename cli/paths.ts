@@ -12,11 +12,11 @@ export function absolute(folder: string): string {
 }
 
 /**
- * A path inside the root, as it was given, in the form in which it is stored: relative, with "/" between the names.
- * The root itself is "". What leads out of the root, or into the store, is refused.
+ * A path inside the root, as it was given in a folder, in the form in which it is stored: relative to the root, with
+ * "/" between the names. The root itself is "". What leads out of the root, or into the store, is refused.
  */
-export function inside(root: string, path: string): string {
-  const full = isAbsolute(path) ? resolve(path) : resolve(root, path);
+export function inside(root: string, path: string, from = root): string {
+  const full = resolve(from, path);
   const found = relative(root, full);
   if (leadsOut(found)) throw new Failure('refused', `"${path}" lies outside the workspace.`);
   const inner = sep === '/' ? found : found.split(sep).join('/');

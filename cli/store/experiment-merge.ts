@@ -1,9 +1,8 @@
 import { Failure } from '../failure.ts';
-import { inside } from '../paths.ts';
 import { findExperiment } from './experiments.ts';
 import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
 import { ObjectWriter } from './objects.ts';
-import { change, mainId, openStore, readState, type Experiment, type State, type Store } from './state.ts';
+import { change, mainId, openStore, pathIn, readState, type Experiment, type State, type Store } from './state.ts';
 import { editTree, TreeReader } from './tree.ts';
 import { headIn } from './timeline.ts';
 import { addVersion } from './versions.ts';
@@ -69,7 +68,7 @@ export function resolveExperiment(
   return change(store, (state) => {
     const { experiment, sorted } = compareWithMain(store, state, input.name);
     const conflicts = new Map(sorted.conflicts.map((each) => [each.path, each]));
-    const paths = input.paths.map((path) => inside(store.root, path));
+    const paths = input.paths.map((path) => pathIn(store, path));
     for (const path of paths) {
       const conflict = conflicts.get(path);
       if (!conflict) throw new Failure('refused', `"${path}" needs no choice.`);

@@ -7,6 +7,7 @@ import {
   type ProtoCmdRestoreVersion,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
 import { randomName } from './objects.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
@@ -25,27 +26,21 @@ export function listExperiments({ workdir }: { workdir: string }): ProtoCmdListE
   const reply = new ProtoCmdListExperiments();
   reply.setActiveid(state.active);
   for (const experiment of state.experiments) {
-    const item = new ProtoCmdListExperiment();
-    item.setId(experiment.id);
-    item.setName(experiment.name);
-    item.setLabel(experiment.label);
-    item.setDescription(experiment.description);
-    item.setBase(experiment.base);
-    item.setHash(headIn(state, experiment).hash);
-    const parent = state.experiments.find(({ id }) => id === experiment.parent);
-    if (parent) {
-      const above = new ProtoCmdListExperimentParent();
-      above.setId(parent.id);
-      above.setName(parent.name);
-      above.setLabel(parent.label);
-      item.setParent(above);
-    }
-    for (const [key, value] of experiment.properties) {
-      const property = new ProtoCmdListExperimentProperty();
-      property.setKey(key);
-      property.setValue(value);
-      item.addProperties(property);
-    }
+    const { id, name, label, description, base, properties } = experiment;
+    const parent = state.experiments.find((each) => each.id === experiment.parent);
+    const item = fill(new ProtoCmdListExperiment(), {
+      id,
+      name,
+      label,
+      description,
+      base,
+      hash: headIn(state, experiment).hash,
+      properties: properties.map(([key, value]) => fill(new ProtoCmdListExperimentProperty(), { key, value })),
+    });
+    if (parent)
+      item.setParent(
+        fill(new ProtoCmdListExperimentParent(), { id: parent.id, name: parent.name, label: parent.label }),
+      );
     reply.addExperiments(item);
   }
   return reply;
@@ -74,10 +69,7 @@ export function createExperiment(input: {
     if (hash) state.references.push({ name: target, hash, experiment: id });
     state.active = id;
     state.head = { hash, target };
-    const reply = new ProtoCmdCreateExperiment();
-    reply.setId(id);
-    reply.setHead(headOf(state));
-    return reply;
+    return fill(new ProtoCmdCreateExperiment(), { id, head: headOf(state) });
   });
 }
 

@@ -1,5 +1,6 @@
 import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
 import { mainId, openStore, readState, type Experiment, type State, type Version } from './state.ts';
 import { activeExperiment, primaryName, referencesOf, timeline } from './timeline.ts';
 
@@ -52,13 +53,8 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   reply.setHead(state.head.hash);
   reply.setRightmostlane(Math.max(...nodes.map(({ lane }) => lane)));
   nodes.forEach(({ version, reference, lane }, row) => {
-    const node = new ProtoGraphNode();
-    node.setHash(version.hash);
-    node.setParent(version.parent);
-    node.setBranchname(reference);
-    node.setX(lane);
-    node.setY(row);
-    reply.addNodes(node);
+    const { hash, parent } = version;
+    reply.addNodes(fill(new ProtoGraphNode(), { hash, parent, branchname: reference, x: lane, y: row }));
   });
   return reply;
 }

@@ -4,8 +4,7 @@ import {
   ProtoRestoreVersionResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
-import { inside } from '../paths.ts';
-import { change, openStore, type State } from './state.ts';
+import { change, openStore, pathIn, type State } from './state.ts';
 import { editStage } from './staging.ts';
 import { findVersion, referencesOf } from './timeline.ts';
 import { TreeReader, type Item } from './tree.ts';
@@ -64,7 +63,7 @@ export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion 
 /** Brings back one file, or all files of a folder, whatever has become of them. */
 export function restoreItem(input: { workdir: string; target: string; path: string }): Promise<ProtoCmdRestoreItem> {
   const store = openStore(input.workdir);
-  const path = inside(store.root, input.path);
+  const path = pathIn(store, input.path);
   return change(store, async (state) => {
     const reader = new TreeReader(store.folder);
     const { tree } = findVersion(state, input.target);

@@ -1,5 +1,6 @@
 import { ProtoCmdSquashVersion, ProtoRemoveResult } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
 import { modeOf } from './restore.ts';
 import { change, openStore } from './state.ts';
 import {
@@ -42,8 +43,5 @@ export async function squash(input: {
     return forgetVersions(state);
   });
   removeVersionFiles(store, gone);
-  const result = new ProtoRemoveResult();
-  result.setRemovedversionsList(gone);
-  reply.setRemoveresult(result);
-  return reply;
+  return fill(reply, { removeresult: fill(new ProtoRemoveResult(), { removedversions: gone }) });
 }

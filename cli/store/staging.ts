@@ -1,11 +1,10 @@
 import { ProtoCmdStage } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
-import { inside } from '../paths.ts';
 import { stagedState } from './folder-scan.ts';
 import { keepFiles } from './keep.ts';
 import { ObjectWriter } from './objects.ts';
 import { scan, topFolders } from './scan.ts';
-import { change, openStore, type State, type Store } from './state.ts';
+import { change, openStore, pathIn, type State, type Store } from './state.ts';
 import { statusItem } from './status.ts';
 import { Bit, workingBits } from './status-bits.ts';
 import { differences, editTree, TreeReader, type Difference, type Item } from './tree.ts';
@@ -18,7 +17,7 @@ interface StageInput {
 
 /** A test for paths that are among the given ones or below one of them. */
 export function selection(store: Store, paths: readonly string[]): (path: string) => boolean {
-  const chosen = new Set(paths.map((path) => inside(store.root, path)));
+  const chosen = new Set(paths.map((path) => pathIn(store, path)));
   if (chosen.has('')) return () => true;
   return (path) => {
     for (let at = path; at; at = at.slice(0, Math.max(0, at.lastIndexOf('/')))) if (chosen.has(at)) return true;

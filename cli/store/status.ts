@@ -4,9 +4,8 @@ import {
   ProtoStatusDeltaInfo,
   ProtoStatusItem,
 } from '../../desktop/ui/schema/index.ts';
-import { inside } from '../paths.ts';
 import { scan, scanOne, type Found } from './scan.ts';
-import { openStore, readState } from './state.ts';
+import { openStore, pathIn, readState } from './state.ts';
 import { Bit } from './status-bits.ts';
 
 interface StatusInput {
@@ -23,7 +22,7 @@ export async function status(input: StatusInput): Promise<ProtoCmdStatus> {
   const store = openStore(input.workdir);
   const state = readState(store);
   const everything = input['full-workspace'];
-  const path = input.path === undefined ? undefined : inside(store.root, input.path);
+  const path = input.path === undefined ? undefined : pathIn(store, input.path);
   if (input['ignored-only'])
     return reply(scanOne(store, state, path ?? '').filter((each) => each.state === Bit.ignored));
   const listed = (each: Found): boolean => everything || !(each.state & Bit.excluded);

@@ -7,6 +7,7 @@ import {
   ProtoCmdPruneUnreferenced,
   ProtoStorageArea,
 } from '../../desktop/ui/schema/index.ts';
+import { fill } from '../fill.ts';
 import { statsAt } from './files.ts';
 import { withLock } from './lock.ts';
 import { openStore, readState, writeState, type State, type Store } from './state.ts';
@@ -100,14 +101,14 @@ export function describeStorage({ workdir }: { workdir: string }): ProtoCmdDescr
 const bytesOf = (files: readonly StoredFile[]): number => files.reduce((sum, { size }) => sum + size, 0);
 
 function areaOf(name: string, path: string, files: StoredFile[], reclaimable: StoredFile[]): ProtoStorageArea {
-  const area = new ProtoStorageArea();
-  area.setName(name);
-  area.setPath(path);
-  area.setBytes(bytesOf(files));
-  area.setCount(files.length);
-  area.setReclaimable(bytesOf(reclaimable));
-  area.setReclaimablecount(reclaimable.length);
-  return area;
+  return fill(new ProtoStorageArea(), {
+    name,
+    path,
+    bytes: bytesOf(files),
+    count: files.length,
+    reclaimable: bytesOf(reclaimable),
+    reclaimablecount: reclaimable.length,
+  });
 }
 
 interface PruneInput {

@@ -8,6 +8,7 @@ import {
   ProtoRemoveResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
 import { randomName } from './objects.ts';
 import { topFolders } from './scan.ts';
 import { change, openStore, readState, type State, type Store, type Version } from './state.ts';
@@ -31,29 +32,18 @@ export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVers
   const state = readState(store);
   const reply = new ProtoCmdListVersions();
   for (const version of timeline(state, activeExperiment(state))) {
-    const item = new ProtoCmdListVersion();
-    item.setHash(version.hash);
-    item.setDate(version.date);
-    item.setMessage(messageOf(store, version));
-    item.setParent(version.parent in state.versions ? version.parent : '');
-    reply.addVersions(item);
+    const { hash, date } = version;
+    const parent = version.parent in state.versions ? version.parent : '';
+    reply.addVersions(fill(new ProtoCmdListVersion(), { hash, date, parent, message: messageOf(store, version) }));
   }
-  for (const { name, hash } of referencesOf(state, state.active)) {
-    const item = new ProtoReference();
-    item.setName(name);
-    item.setHash(hash);
-    reply.addReferences(item);
-  }
+  for (const { name, hash } of referencesOf(state, state.active))
+    reply.addReferences(fill(new ProtoReference(), { name, hash }));
   if (state.head.hash) reply.setHead(headOf(state));
   return reply;
 }
 
 export function headOf({ head }: State): ProtoHead {
-  const result = new ProtoHead();
-  result.setHash(head.hash);
-  result.setTarget(head.target);
-  result.setIsdetached(!head.target);
-  return result;
+  return fill(new ProtoHead(), { ...head, isdetached: !head.target });
 }
 
 export function describeVersion(input: { workdir: string; hash: string | undefined }): ProtoCmdDescribeVersion {
@@ -81,9 +71,7 @@ export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion
     if (state.stage === null && !input['allow-empty-stage'])
       throw new Failure('refused', 'Nothing is staged, so there is nothing to make a version of.');
     const version = addVersion(store, state, topFolders(state).stage, input.description ?? '');
-    const reply = new ProtoCmdCreateVersion();
-    reply.setVersion(fullVersion(store, new TreeReader(store.folder), version));
-    return reply;
+    return fill(new ProtoCmdCreateVersion(), { version: fullVersion(store, new TreeReader(store.folder), version) });
   });
 }
 
@@ -155,9 +143,7 @@ export async function removeVersions({
     return forgetVersions(state);
   });
   removeVersionFiles(store, gone);
-  const reply = new ProtoRemoveResult();
-  reply.setRemovedversionsList(gone);
-  return reply;
+  return fill(new ProtoRemoveResult(), { removedversions: gone });
 }
 
 function removeVersion(state: State, { hash, parent }: Version): void {

@@ -8,6 +8,7 @@ import {
   ProtoWorkspace,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
 import { absolute } from '../paths.ts';
 import { isStore, newState, openStore, readState, storeAt, writeState } from './state.ts';
 
@@ -30,9 +31,7 @@ export async function createWorkspace(input: {
     if (isStore(store)) throw new Failure('refused', `There is already a workspace at ${input.folder}.`);
     writeState(store, newState(input.name?.trim() || basename(root)));
   });
-  const reply = new ProtoCmdCreateWorkspace();
-  reply.setWorkdir(input.folder);
-  return reply;
+  return fill(new ProtoCmdCreateWorkspace(), { workdir: input.folder });
 }
 
 /** Node's own way to make folders with those above them gives a wrong reason when the disk can only be read. */
@@ -44,18 +43,13 @@ function makeFolder(path: string): void {
 
 export function describeRepo({ workdir }: { workdir: string }): ProtoRepository {
   const store = openStore(workdir);
-  const creator = new ProtoCreator();
-  creator.setName('orvik');
-  creator.setSchema(storeSchema);
-  const workspace = new ProtoWorkspace();
-  workspace.setName(readState(store).name);
-  const info = new ProtoInfo();
-  info.setCreator(creator);
-  info.setWorkspace(workspace);
-  const reply = new ProtoRepository();
-  reply.setCommondir(store.folder);
-  // Callers compare this text with the one they gave, which may lead through links or end in a slash.
-  reply.setWorkdir(store.root === absolute(workdir) ? workdir : store.root);
-  reply.setInfo(info);
-  return reply;
+  return fill(new ProtoRepository(), {
+    commondir: store.folder,
+    // Callers compare this text with the one they gave, which may lead through links or end in a slash.
+    workdir: store.root === absolute(workdir) ? workdir : store.root,
+    info: fill(new ProtoInfo(), {
+      creator: fill(new ProtoCreator(), { name: 'orvik', schema: storeSchema }),
+      workspace: fill(new ProtoWorkspace(), { name: readState(store).name }),
+    }),
+  });
 }
