@@ -35,6 +35,7 @@ test('a workspace shows the server behind it, and one without stays quiet', asyn
     orvik('logout', ...ann);
     await page.getByRole('button', { name: 'Detect Changes' }).click();
     await page.getByRole('img', { name: 'Signed out' }).waitFor();
+    await page.getByRole('button', { name: 'Sign in' }).waitFor();
     assert.deepEqual((await details.innerText()).split(/\s+/).filter(Boolean), ['ann', xqport]);
   } finally {
     await program.stop();
