@@ -4,13 +4,18 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerCloudLock, tablerCloudOff, tablerExternalLink, tablerInfoCircle } from '@ng-icons/tabler-icons';
 import { logInvokeCliError } from '../../backend/index.ts';
-import { AppButtonComponent, DialogFrameComponent, openDialog, OutsideLinks } from '../../core/index.ts';
+import {
+  AppButtonComponent,
+  ChoiceFieldComponent,
+  DialogFrameComponent,
+  openDialog,
+  OutsideLinks,
+} from '../../core/index.ts';
 import { NoticeComponent } from '../dialog-parts/notice.component.ts';
 import { SecretFieldComponent } from '../dialog-parts/secret-field.component.ts';
 import { ConsolidatedServerService } from '../servers/consolidated-server.service.ts';
 import { filterPorts, filterUsers, storePortsAndUser, type UsersByPort } from './login-modal-choices.ts';
 import { LoginService } from './login.service.ts';
-import { SuggestFieldComponent } from './suggest-field.component.ts';
 
 export interface LoginModalData {
   title: string;
@@ -43,12 +48,12 @@ type Field = 'port' | 'user' | 'password';
   selector: 'app-login-modal',
   imports: [
     AppButtonComponent,
+    ChoiceFieldComponent,
     DialogFrameComponent,
     MatTooltip,
     NgIcon,
     NoticeComponent,
     SecretFieldComponent,
-    SuggestFieldComponent,
   ],
   viewProviders: [provideIcons({ tablerCloudLock, tablerCloudOff, tablerExternalLink, tablerInfoCircle })],
   templateUrl: './login-modal.component.html',

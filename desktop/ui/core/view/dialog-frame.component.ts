@@ -16,7 +16,7 @@ let headings = 0;
   imports: [AppButtonComponent, MatDialogTitle, MatTooltip],
   template: `
     @if (heading()) {
-      <header class="dialog-head">
+      <header class="dialog-head" role="none">
         <h2 class="dialog-title" mat-dialog-title [id]="headingId()">{{ heading() }}</h2>
         @if (closeId()) {
           <orvik-button
@@ -31,7 +31,7 @@ let headings = 0;
       </header>
     }
     <div class="body"><ng-content /></div>
-    <footer>
+    <footer role="none">
       <div class="buttons" [style.order]="cancelOrder"><ng-content select="[dialogCancel]" /></div>
       <div class="buttons confirm" [style.order]="confirmOrder"><ng-content select="[dialogConfirm]" /></div>
     </footer>
