@@ -98,13 +98,14 @@ export class ConsolidatedServerService implements KnownServersSource {
   /** Asks whether a user is signed in. With `record` the pair is remembered and its client workspaces are looked up. */
   async requestConnectionState(server: string, user: string, record = true): Promise<ConnectionState> {
     await this.readFileOnce();
+    const askedAt = performance.now();
     const { connection, user: name } = await checkTicket(server, user);
     const isNew = record && this.servers.add(server, name);
     if (await this.failsTooLong(server, name, connection !== ConnectionState.NotConnected))
       return ConnectionState.NotConnected;
     if (!record) return connection;
     if (isNew) await this.save();
-    this.servers.setState(server, name, connection);
+    this.servers.setState(server, name, connection, askedAt);
     await this.discoverClients(server, name);
     return connection;
   }
@@ -119,11 +120,12 @@ export class ConsolidatedServerService implements KnownServersSource {
 
   /** Looks up the client workspaces that a user has on this machine. */
   async discoverClients(server: string, user: string): Promise<void> {
+    const askedAt = performance.now();
     try {
       const found = await listClientsHere(server, user);
       const anyNewClient = found.filter((client) => this.clients.add({ client, server })).length > 0;
       const isNew = this.servers.add(server, user);
-      this.servers.setState(server, user, ConnectionState.ConnectedAndAuthenticated);
+      this.servers.setState(server, user, ConnectionState.ConnectedAndAuthenticated, askedAt);
       if (isNew) await this.save();
       if (anyNewClient) this.clientListUpdated.next(this.clients.all());
     } catch (error) {
@@ -160,8 +162,9 @@ export class ConsolidatedServerService implements KnownServersSource {
   private async checkAllTickets(): Promise<void> {
     for (const server of this.servers.list())
       for (const user of this.servers.usersOf(server)) {
+        const askedAt = performance.now();
         const state = await this.requestConnectionState(server, user, false);
-        if (this.servers.has(server, user)) this.servers.setState(server, user, state);
+        if (this.servers.has(server, user)) this.servers.setState(server, user, state, askedAt);
       }
     await this.save();
   }

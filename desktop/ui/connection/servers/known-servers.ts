@@ -14,6 +14,8 @@ export interface ServerUser {
 
 interface Pair {
   state?: ConnectionState;
+  /** When the question was asked whose answer the state is. */
+  askedAt?: number;
   clock?: CheckClock;
 }
 
@@ -60,10 +62,12 @@ export class KnownServers {
     return this.list().flatMap((server) => this.usersOf(server).map((user) => ({ server, user })));
   }
 
-  setState(server: string, user: string, state: ConnectionState): void {
+  /** The answer to a question that was asked earlier than the one before changes nothing: a sign-in may lie between. */
+  setState(server: string, user: string, state: ConnectionState, askedAt = performance.now()): void {
     if (!server || !user) return;
     this.add(server, user);
-    this.servers.get(server)!.get(user)!.state = state;
+    const pair = this.servers.get(server)!.get(user)!;
+    if (askedAt >= (pair.askedAt ?? 0)) Object.assign(pair, { state, askedAt });
   }
 
   stateOf(server: string, user: string): PairState | undefined {
