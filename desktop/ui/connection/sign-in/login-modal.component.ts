@@ -177,6 +177,7 @@ export class LoginModalComponent {
   protected onSignIn(): void {
     this.closeAllDropdowns();
     if (this.validate()) this.close(true);
+    else this.focus(this.showPortError() ? 'port' : this.showUserError() ? 'user' : 'password');
   }
 
   private validate(): boolean {

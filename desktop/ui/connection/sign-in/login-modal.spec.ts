@@ -73,6 +73,7 @@ it('says all that is missing, in place of what went wrong before', async () => {
     'Please enter a username.',
     'Please enter a password.',
   ]);
+  expect(focused()).toBe(port);
   await fill(port, 'x:1');
   await fill(password, 'secret');
   await click(`${id}clickable-cancel`);

@@ -204,7 +204,8 @@ export class LoginUIFlowService implements SessionFlows {
       code: ErrorCodeConnection.ErrorCodeConnection_FirstTimeNeedsTrust,
     });
     const outcome = await this.repairs.confirmAndTrust(isTrustError(error) ? error : firstContact, xqport, xquser);
-    return outcome?.errorMessage === '';
+    if (outcome?.errorMessage) return this.refuse(outcome.errorMessage);
+    return outcome !== undefined;
   }
 
   updatePasswordForRecovery(error: unknown, xqport: string, xquser: string, cwd: string): Promise<LoginStepOutcome> {

@@ -39,7 +39,10 @@ export class UpdatePasswordModalComponent {
   protected readonly showConfirmError = signal(false);
 
   protected onSubmit(): void {
-    if (!this.validate()) return;
+    if (!this.validate()) {
+      const wrong = this.showCurrentError() ? 'current' : this.showNewError() ? 'new' : 'confirm';
+      return document.getElementById(`id-orvik-update-password-modal-clickable-${wrong}-input`)?.focus();
+    }
     const currentPassword = this.data.requireCurrent ? this.currentPassword() : '';
     this.dialogRef.close({ proceed: true, currentPassword, newPassword: this.newPassword() });
   }

@@ -19,6 +19,7 @@ it('wants the old password, and the new one twice', async () => {
   await fill(`${id}new-input`, 'new');
   await click(`${id}submit`);
   expect(errors()).toEqual(['The passwords do not match.']);
+  expect(document.activeElement!.id).toBe(`${id}confirm-input`);
   await click(`${id}new-toggle`);
   const types = ['current', 'new', 'confirm'].map((field) => document.getElementById(`${id}${field}-input`)!);
   expect(types.map((field) => field.getAttribute('type'))).toEqual(['password', 'text', 'text']);
