@@ -43,6 +43,8 @@ export class ConsolidatedServerService implements KnownServersSource {
 
   /** Every known client workspace, each time new ones were found. */
   readonly onUpdateClientList$: Observable<DiscoveredClient[]> = this.clientListUpdated;
+  /** `getConnectionDetailsByServer` has something new to tell. */
+  readonly onUpdateConnectionStates$: Observable<void> = this.servers.stateChanged;
 
   constructor() {
     const { onLogin$, onLogout$ } = inject(LoginService);

@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import type { ConnectionState } from '../../core/index.ts';
 import type { CheckClock } from './check-clock.ts';
 import type { StoredServer } from './xqservers-file.ts';
@@ -22,6 +23,8 @@ interface Pair {
 /** Every server and its users, in the order in which they became known. */
 export class KnownServers {
   private readonly servers = new Map<string, Map<string, Pair>>();
+  /** Somebody's state is known now, or another one. */
+  readonly stateChanged = new Subject<void>();
   /** The servers that the file doesn't hide. */
   private visible = new Set<string>();
 
@@ -67,7 +70,10 @@ export class KnownServers {
     if (!server || !user) return;
     this.add(server, user);
     const pair = this.servers.get(server)!.get(user)!;
-    if (askedAt >= (pair.askedAt ?? 0)) Object.assign(pair, { state, askedAt });
+    if (askedAt < (pair.askedAt ?? 0)) return;
+    const isNews = pair.state !== state;
+    Object.assign(pair, { state, askedAt });
+    if (isNews) this.stateChanged.next();
   }
 
   stateOf(server: string, user: string): PairState | undefined {

@@ -1,4 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MAT_DIALOG_DATA, MatDialogRef, type MatDialog } from '@angular/material/dialog';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
@@ -51,6 +52,10 @@ export class ConnectionPickerModalComponent {
 
   constructor() {
     this.loadConnections();
+    // What a discovery finds is checked in the background, which takes longer than the discovery.
+    this.consolidatedServerService.onUpdateConnectionStates$
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.loadConnections());
     this.consolidatedServerService.discoverSilently().then(
       () => this.loadConnections(),
       () => {
@@ -64,7 +69,10 @@ export class ConnectionPickerModalComponent {
     const rows = known.flatMap(([xqport, pairs]) =>
       pairs.map(({ user, connection }) => ({ xqport, xquser: user, connectionState: connection })),
     );
+    const reached = this.filteredConnections()[this.active()];
     this.allConnections.set(rows.sort(sortConnections));
+    // New rows may stand above the one that the keyboard has reached.
+    this.active.set(reached ? this.filteredConnections().findIndex((row) => sortConnections(row, reached) === 0) : -1);
   }
 
   protected onFilterChange(text: string): void {

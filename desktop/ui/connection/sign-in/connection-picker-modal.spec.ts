@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { ConnectionState } from '../../core/index.ts';
 import { click, drawn, fill, openForTest, press, textOf } from '../../testing/dialogs.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
@@ -15,8 +16,12 @@ beforeEach(() => {
   Element.prototype.scrollIntoView = () => {};
 });
 
+let known: Map<string, { user: string; connection: ConnectionState }[]>;
+/** A user's state has been found out. */
+const checked = new Subject<void>();
+
 function open(discoverSilently: () => Promise<void>) {
-  const known = new Map([
+  known = new Map([
     ['forge:1666', [{ user: 'mira', connection: ConnectedAndAuthenticated }]],
     [
       'Tide:1700',
@@ -30,7 +35,11 @@ function open(discoverSilently: () => Promise<void>) {
     await discoverSilently();
     known.set('attic:1', [{ user: 'mira', connection: NotConnected }]);
   };
-  const registry = { discoverSilently: found, getConnectionDetailsByServer: () => known };
+  const registry = {
+    discoverSilently: found,
+    getConnectionDetailsByServer: () => known,
+    onUpdateConnectionStates$: checked,
+  };
   return openForTest(
     (dialog) => openConnectionPickerModal(dialog, { cancelLabel: 'Back' }),
     [{ provide: ConsolidatedServerService, useValue: registry }],
@@ -41,8 +50,10 @@ it('lists what is known, then what has been found, and filters by both words', a
   let finish = () => {};
   const { answer } = await open(() => new Promise((resolve) => (finish = resolve)));
   expect(rows()).toEqual(['Tide:1700 — Ann', 'Tide:1700 — bo', 'forge:1666 — mira']);
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown']) await press(key);
   finish();
-  await drawn();
+  await vi.waitFor(() => expect(rows()).toHaveLength(4));
+  expect(document.querySelector('[aria-selected=true]')?.textContent).toContain('forge:1666');
   await fill(filter, ' MIRA ');
   expect(rows()).toEqual(['attic:1 — mira', 'forge:1666 — mira']);
   await fill(filter, '66 mi');
@@ -56,6 +67,10 @@ it('takes a new connection when nothing fits, and keeps its list when the search
   const { answer } = await open(() => Promise.reject(new Error('no')));
   await drawn();
   expect(rows()).toHaveLength(3);
+  known.set('attic:1', [{ user: 'mira', connection: NotConnected }]);
+  checked.next();
+  await drawn();
+  expect(rows()).toHaveLength(4);
   await fill(filter, 'nowhere');
   expect([rows(), textOf(`${id}comparable-no-connections`)]).toEqual([[], 'No connections found']);
   await click(`${id}clickable-add-connection`);
