@@ -138,6 +138,8 @@ it('scans single folders once for each folder that is waited for, and leaves the
     store.oneOffStatus(W, true, 'art'),
     store.oneOffStatus(W, true, 'art'),
     store.oneOffStatus(W, false, 'art'),
+    store.refreshIgnoredInDir(W, 'art'),
+    store.refreshIgnoredInDir(W, '.'),
     store.refreshIgnoredInDir(W, '.'),
   ];
   await backEnd.letEnd(...calls);
@@ -146,6 +148,7 @@ it('scans single folders once for each folder that is waited for, and leaves the
     `${status} --filter Directories --full-workspace`,
     `${status} --filter Directories --filter DirectoryOnly art --full-workspace`,
     `${status} --filter Directories --filter DirectoryOnly art`,
+    `${status} art --ignored-only`,
     `${status} . --ignored-only`,
   ]);
   expect(told).not.toContain('onFinishStatus$');

@@ -21,6 +21,7 @@ export class StatusScans {
   /** Queued or running. */
   private readonly _inFlightStatus: Runs<void> = new Map();
   private readonly _pendingOneOffStatus = new Map<string, Runs<ProtoCmdStatus>>();
+  private readonly _pendingIgnoredInDir = new Map<string, Runs<void>>();
   private readonly _statusBlocks = new Map<string, number>();
   private readonly _statusRunning = new RunningWorkspaces();
   private readonly queue: WorkspaceTaskQueue;
@@ -58,25 +59,17 @@ export class StatusScans {
 
   /** Scans one folder, or everything when the path is empty, without touching what is known of the workspace. */
   oneOffStatus(workdir: string, fullWorkspace: boolean, relpath: string): Promise<ProtoCmdStatus> {
-    const pending: Runs<ProtoCmdStatus> = this._pendingOneOffStatus.get(workdir) ?? new Map();
-    this._pendingOneOffStatus.set(workdir, pending);
-    const key = `${fullWorkspace ? 1 : 0}:${relpath}`;
-    const joined = pending.get(key);
-    if (joined) return joined;
-    const scan: Promise<ProtoCmdStatus> = this.queue.enqueue(workdir, async () => {
-      forgetRun(pending, key, scan);
+    return this.joinPending(this._pendingOneOffStatus, workdir, `${fullWorkspace ? 1 : 0}:${relpath}`, async () => {
       this.events.onStartOneOffStatus$.next(workdir);
       const one = relpath ? StatusFilter.DirectoryOnly : StatusFilter.Default;
       const reply = await cmdStatus(workdir, { filter: StatusFilter.Directories | one, relpath, fullWorkspace });
       this.events.onFinishOneOffStatus$.next(new WorkdirValue(workdir, reply));
       return reply;
     });
-    pending.set(key, scan);
-    return scan;
   }
 
   refreshIgnoredInDir(workdir: string, relpath: string): Promise<void> {
-    return this.queue.enqueue(workdir, async () => {
+    return this.joinPending(this._pendingIgnoredInDir, workdir, relpath, async () => {
       const reply = await cmdStatus(workdir, { filter: StatusFilter.Default, relpath, ignoredOnly: true });
       const found = new WorkdirValue(workdir, { relpath, statusItems: reply.getStatusesMap() });
       this._ignoredInDir.set(workdir, found);
@@ -84,11 +77,31 @@ export class StatusScans {
     });
   }
 
+  /** Queues a scan, or joins the same one while it has yet to start. */
+  private joinPending<T>(
+    pendingScans: Map<string, Runs<T>>,
+    workdir: string,
+    key: string,
+    task: () => Promise<T>,
+  ): Promise<T> {
+    const pending: Runs<T> = pendingScans.get(workdir) ?? new Map();
+    pendingScans.set(workdir, pending);
+    const joined = pending.get(key);
+    if (joined) return joined;
+    const scan: Promise<T> = this.queue.enqueue(workdir, () => {
+      forgetRun(pending, key, scan);
+      return task();
+    });
+    pending.set(key, scan);
+    return scan;
+  }
+
   /** Keeps later requests from joining scans that began before a change. Those scans still run. */
   forgetRequests(workdir: string): void {
     this._pendingStatus.delete(workdir);
     this._inFlightStatus.delete(workdir);
     this._pendingOneOffStatus.delete(workdir);
+    this._pendingIgnoredInDir.delete(workdir);
   }
 
   async runWithStatusBlocked<T>(workdir: string, fn: () => Promise<T>): Promise<T> {

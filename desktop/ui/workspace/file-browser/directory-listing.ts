@@ -148,7 +148,7 @@ export class DirectoryListing {
     void this.readFilesFromDisk(keepScroll);
     if (!workspacePath) return;
     if (entersWorkspace) this.status.enterWorkspace(workspacePath);
-    this.status.enterFolder(workspacePath);
+    else this.status.enterFolder(workspacePath);
   }
 
   private async onFileChangeDir({ nav, eventRelpath }: DirChangeEvent): Promise<void> {
