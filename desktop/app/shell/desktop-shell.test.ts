@@ -86,10 +86,10 @@ test('long texts go both ways, with and without waiting in place', async () => {
 
 test('programs run for a page, and end with it', async () => {
   const tool = join(host.folder, 'tool.mjs');
-  writeFileSync(tool, `process.stdin.pipe(process.stdout); process.stdin.on('end', () => process.exit(3))`);
+  writeFileSync(tool, `process.stdin.pipe(process.stdout); process.exitCode = 3`);
   chmodSync(tool, 0o755);
   const node = JSON.stringify(process.execPath);
-  const text = 'x'.repeat(100_000);
+  const text = 'größer '.repeat(100_000);
   const script = `const end = await host.run(${node}, [folder + '/tool.mjs'], 1e6, { input: '${text}' });
     return [end.code, new TextDecoder().decode(end.stdout)]`;
   assert.deepEqual(await run(script), [3, text]);

@@ -26,6 +26,8 @@ export class PageBridge {
   readonly #methods: Record<string, Method>;
   readonly #started = new Map<number, RunningProcess>();
   readonly #running = new Set<ChildProcess>();
+  /** What has come of large requests. */
+  readonly #parts = new Map<number, string[]>();
 
   constructor(needs: PageBridgeNeeds) {
     this.#needs = needs;
@@ -35,6 +37,8 @@ export class PageBridge {
       ...methods,
       readFile: (path: string) => files.content(path),
       taken: (file: string) => files.taken(file),
+      part: (number: number, text: string) => void this.#parts.set(number, [...(this.#parts.get(number) ?? []), text]),
+      whole: this.#whole.bind(this),
       invoke: (channel: string, ...payload: unknown[]) => needs.answer(channel, payload),
       run: this.#run.bind(this),
       start: this.#start.bind(this),
@@ -48,6 +52,12 @@ export class PageBridge {
     const answer = await this.answer(request);
     if (number) this.#needs.post({ answer: number, ...answer });
     else if ('error' in answer) console.error(`${request[1]}: ${answer.error.message}`);
+  }
+
+  #whole(number: number): Promise<void> {
+    const parts = this.#parts.get(number)!;
+    this.#parts.delete(number);
+    return this.take(JSON.parse(parts.join('')) as PageRequest);
   }
 
   async answer([, name, ...args]: PageRequest): Promise<WireAnswer> {

@@ -38,10 +38,20 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
     return secret + JSON.stringify([answer, method, ...given]);
   };
   const tell = (method: string, ...args: unknown[]): void => toHost(message(0, method, args));
+  /** The browser holds the page while it takes a message, so a large one goes in parts. */
+  const largestPart = 2 ** 18;
+  const send = async (number: number, text: string): Promise<void> => {
+    if (text.length <= largestPart) return toHost(text);
+    for (let at = secret.length; at < text.length; at += largestPart) {
+      tell('part', number, text.slice(at, at + largestPart));
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    tell('whole', number);
+  };
   const ask = (method: string, ...args: unknown[]): Promise<unknown> =>
     new Promise((resolve, reject) => {
       waiting.set(++lastNumber, { resolve, reject });
-      toHost(message(lastNumber, method, args));
+      void send(lastNumber, message(lastNumber, method, args));
     });
 
   const failure = ({ message, ...details }: WireError): Error => Object.assign(new Error(message), details);
