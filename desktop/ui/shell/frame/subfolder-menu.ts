@@ -16,14 +16,14 @@ export class SubfolderMenu {
   private readonly diskNavigationService = inject(DiskNavigationService);
 
   /** Rejects when the folder can't be read. */
-  async open(folder: string, at: { clientX: number; clientY: number }): Promise<void> {
+  async open(folder: string): Promise<void> {
     const folders = await subfolders(folder);
     const entries = folders.map((name) => ({
       label: name,
       icon: tablerFolder,
       click: () => this.diskNavigationService.navigateToDirUIFlow(joinPath(folder, name)),
     }));
-    this.menus.open(inRanges(entries), at);
+    this.menus.open(inRanges(entries));
   }
 }
 
