@@ -108,6 +108,9 @@ export class LoginModalComponent {
     this.usersByPort.set(usersByPort);
     this.xqport.set(xqport);
     this.xquser.set(xquser);
+    // Somebody may have been quicker, and was told that these are missing.
+    this.showPortError.update((isShown) => isShown && !xqport);
+    this.showUserError.update((isShown) => isShown && !xquser);
     this.openList.set(undefined);
     // What the caller didn't ask for is a guess, which the person may want to change first.
     this.focusOnceDrawn(!port ? 'port' : !user ? 'user' : 'password');

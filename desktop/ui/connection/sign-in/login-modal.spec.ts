@@ -91,3 +91,14 @@ it('needs no password for single sign-on, and offers no lists for a fixed connec
   await press('Enter');
   expect(await answer).toEqual({ proceed: true, xqport: 'forge:1666', xquser: 'mira', password: '', sso: true });
 });
+
+it('takes back that a field is empty when it has filled it since', async () => {
+  let know = (_pair: { xqport: string; xquser: string }): void => {};
+  getEnvConfig.mockReturnValueOnce(new Promise((resolve) => (know = resolve)));
+  await open();
+  await fill(password, 'secret');
+  await press('Enter');
+  expect(errors()).toEqual(['Please enter a XQ Server address.', 'Please enter a username.']);
+  know({ xqport: 'tide:1700', xquser: 'bo' });
+  await vi.waitFor(() => expect([values(), errors()]).toEqual([['tide:1700', 'bo'], []]));
+});
