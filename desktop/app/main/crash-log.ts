@@ -24,6 +24,8 @@ export function handleCrashes(context: HostContext, endAtOnce: (code: number) =>
     if (context.scriptMode || process.env['NODE_ENV'] === 'test') return;
     showWarning(title, message).catch(() => {}); // the line above has told it already
   });
+  // Nobody may read the output any more. A line about that would fail in turn, and so on without an end.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   for (const signal of ['SIGABRT', 'SIGTERM'] as const) {
     process.on(signal, () => {
       appendCrash(context, `Received ${signal} signal. exit(-1)`);
