@@ -5,9 +5,11 @@ import { findCommand, helpText, parse } from './grammar.ts';
 import { answer, answerFailure, report, write } from './reply.ts';
 
 /** The argument list: a JSON list on standard input after "--stdin", else the command line itself. */
-function readArguments(): string[] {
+async function readArguments(): Promise<string[]> {
   const args = process.argv.slice(2);
   if (args.length !== 1 || args[0] !== '--stdin') return args;
+  // Whoever writes the list there wants records back, and may have started this run long before.
+  await import('../desktop/ui/schema/index.ts');
   try {
     const list: unknown = JSON.parse(readInput());
     if (Array.isArray(list) && list.every((each) => typeof each === 'string')) return list;
@@ -37,7 +39,7 @@ async function run(): Promise<void> {
   let format = 'text';
   let streams = false;
   try {
-    const args = readArguments();
+    const args = await readArguments();
     format = formatOf(args);
     if (!args.length || args[0] === 'help' || args[0] === '--help') return write(helpText(commands, args.slice(1)));
     const command = findCommand(commands, args);

@@ -71,6 +71,8 @@ export interface ProcessOptions {
   cwd?: string;
   /** Text for the child's standard input, which is closed after it. */
   input?: string;
+  /** The same program will soon run again: the next one is started now, and does nothing until it gets its input. */
+  runsAgain?: boolean;
 }
 
 export interface ProcessEnd {

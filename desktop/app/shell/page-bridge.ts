@@ -1,7 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
 import type { HostCallName, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
 import type { Answers } from './answers.ts';
-import { runProcess, startProcess } from './processes.ts';
+import { NextPrograms } from './next-programs.ts';
+import { outputsOf, startProcess } from './processes.ts';
 import { wireError, type HostMessage, type PageRequest, type WireAnswer, type WireProcessEnd } from './wire.ts';
 import type { WireFiles } from './wire-files.ts';
 
@@ -28,6 +29,7 @@ export class PageBridge {
   readonly #running = new Set<ChildProcess>();
   /** What has come of large requests. */
   readonly #parts = new Map<number, string[]>();
+  readonly #next = new NextPrograms();
 
   constructor(needs: PageBridgeNeeds) {
     this.#needs = needs;
@@ -75,17 +77,19 @@ export class PageBridge {
     for (const child of this.#running) child.kill();
     for (const child of this.#started.values()) child.kill();
     this.#started.clear();
+    this.#next.close();
   }
 
   async #run(command: string, args: string[], limit: number, options?: ProcessOptions): Promise<WireProcessEnd> {
-    let child: ChildProcess | undefined;
+    const child = this.#next.start(command, args, options ?? {});
+    this.#running.add(child);
     try {
-      const end = await runProcess(command, args, limit, options, (started) => this.#running.add((child = started)));
+      const end = await outputsOf(child, limit);
       const { files } = this.#needs;
       const [stdout, stderr] = await Promise.all([files.bytes(end.stdout), files.bytes(end.stderr)]);
       return { ...end, stdout, stderr };
     } finally {
-      if (child) this.#running.delete(child);
+      this.#running.delete(child);
     }
   }
 

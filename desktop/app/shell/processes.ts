@@ -1,14 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import type { ProcessEnd, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
 
-function startChild(command: string, args: string[], options: ProcessOptions = {}): ChildProcess {
-  const child = spawn(command, args, {
-    cwd: options.cwd,
-    env: { ...process.env, ...options.env },
-    windowsHide: true,
-  });
+/** Starts a program that waits for its input. */
+export function startChild(command: string, args: string[], { cwd, env }: ProcessOptions = {}): ChildProcess {
+  const child = spawn(command, args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
   // A program that ends without reading its input is no failure of ours.
-  child.stdin!.on('error', () => {}).end(options.input);
+  child.stdin!.on('error', () => {});
   return child;
 }
 
@@ -18,11 +15,15 @@ export function runProcess(
   args: string[],
   limit: number,
   options?: ProcessOptions,
-  started?: (child: ChildProcess) => void,
 ): Promise<ProcessEnd> {
+  const child = startChild(command, args, options);
+  child.stdin!.end(options?.input);
+  return outputsOf(child, limit);
+}
+
+/** Waits for a program's end and collects both outputs, each up to `limit` bytes. */
+export function outputsOf(child: ChildProcess, limit: number): Promise<ProcessEnd> {
   return new Promise((resolve, reject) => {
-    const child = startChild(command, args, options);
-    started?.(child);
     let overflow: ProcessEnd['overflow'];
     const collect = (stream: 'stdout' | 'stderr'): (() => Uint8Array) => {
       const chunks: Buffer[] = [];
@@ -53,6 +54,7 @@ export function startProcess(
   options?: ProcessOptions,
 ): RunningProcess {
   const child = startChild(command, args, options);
+  child.stdin!.end(options?.input);
   let failed = false;
   child.stdout!.setEncoding('utf8').on('data', (text: string) => listener.stdout?.(text));
   child.stderr!.setEncoding('utf8').on('data', (text: string) => listener.stderr?.(text));

@@ -11,7 +11,7 @@ const launcher: Launcher = {
   get searchPath() {
     return environmentValue('PATH');
   },
-  run: (command, args, limit, settings) => host().run(command, args, limit, settings),
+  run: (command, args, limit, settings) => host().run(command, args, limit, { ...settings, runsAgain: true }),
   start: (command, args, listener, settings) => host().start(command, args, listener, settings),
   stat: (path) => host().call('stat', path),
   readText: (path) => host().call('readText', path),

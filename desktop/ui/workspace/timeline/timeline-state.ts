@@ -125,10 +125,10 @@ export class TimelineState {
     if (!workdir) return;
     try {
       await Promise.all([
-        // The store does one after the other, and looking at every file can take longest.
+        // The store does one after the other. Looking at every file can take longest; the graph is drawn anew after it.
         this.ovkWorkspaceService.reload(workdir),
-        this.history.renderGraph(),
         this.commandBus.dispatch(CommandId.WorkspaceRefreshStatus, { workdir, discardIfInFlight: true }),
+        this.history.renderGraph(),
         this.xqSyncService.requestSyncPreview(workdir),
         this.xqExchangesService.loadExchanges(workdir),
         this.refreshPendingChangelists(workdir),
