@@ -15,15 +15,16 @@ test('the host outlives an error that nobody caught, and a signal ends it; both 
     setTimeout(() => setInterval(() => console.log('alive'), 10), 100);`;
   const host = spawn(process.execPath, ['--input-type=module', '-e', script], {
     env: { ...process.env, NODE_ENV: 'test' },
-    stdio: ['ignore', 'pipe', 'ignore'],
+    stdio: ['ignore', 'pipe', 'pipe'],
   });
   await once(host.stdout, 'data');
   // As when the terminal closes.
-  host.stdout.destroy();
+  for (const output of [host.stdout, host.stderr]) output.destroy();
   await sleep(200);
   host.kill('SIGTERM');
   assert.equal((await once(host, 'exit'))[0], 255);
   const log = readFileSync(join(cwd, 'crash.log'), 'utf8');
+  assert.doesNotMatch(log, /EPIPE/);
   assert.match(
     log,
     /^[\d,.\s]+: Error: ouch\nError: ouch\n {4}at [^]*\n[\d,.\s]+: Received SIGTERM signal\. exit\(-1\)\n$/,
