@@ -81,10 +81,10 @@ for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => voi
 log.captureOutput();
 
 // A script run stands for itself; otherwise the program runs once, and later launches are handed to it.
-if (scriptMode) {
+const run = scriptMode && registerScriptModeHandlers(scriptMode, endAtOnce);
+if (run) {
   console.log(describeScriptMode(scriptMode));
-  const finish = registerScriptModeHandlers(scriptMode, endAtOnce);
-  channels.add({ 'orvik-script-result': (_, result) => finish(result) });
+  channels.add({ 'orvik-script-result': (_, result) => run.finish(result) });
 } else {
   const take = (launch: Launch): void => windows.takeLaunch(launch);
   const isOnly = await becomeOnlyInstance(orvikAppData, context, take).catch((error: Error) => {
@@ -115,10 +115,13 @@ channels.add({
 // Ready: the helpers, then the first window.
 if (!underTest && !scriptMode) void daemon.start();
 shell.on('all-closed', (exitCode) => {
+  run?.abort('windowClosed: the window closed before it had reported a result.');
   if (process.platform !== 'darwin') void quit(exitCode);
 });
 shell.on('lost', (code, complaint) => {
-  console.error(`The browser that draws the windows has ended (${code}). ${complaint.trim()}`);
+  const loss = `The browser that draws the windows has ended (${code}).`;
+  console.error(`${loss} ${complaint.trim()}`);
+  run?.abort(`browserLost: ${loss}`);
   void quit(1);
 });
 const dir = workspaceDirFromArgv(context.argv);

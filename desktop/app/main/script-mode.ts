@@ -46,11 +46,18 @@ export function exitCodeOf({ abortReason, passed }: Verdict): ScriptExitCode {
   return passed === true ? ScriptExitCode.Passed : ScriptExitCode.Failed;
 }
 
+export interface ScriptRun {
+  /** Takes the window's result. */
+  finish(result: object): void;
+  /** Ends a run whose window can't report any more. */
+  abort(abortReason: string): void;
+}
+
 /** Waits for the window's result, but no longer than the run may take; whichever comes first ends the program. */
 export function registerScriptModeHandlers(
   { scriptPath, outPath, timeoutMs }: ScriptModeOptions,
   exitWith: (code: ScriptExitCode) => void,
-): (result: object) => void {
+): ScriptRun {
   let finished = false;
   const finish = (result: object): void => {
     if (finished) return;
@@ -58,9 +65,10 @@ export function registerScriptModeHandlers(
     writeResult(outPath, result);
     exitWith(exitCodeOf(result));
   };
-  const abortReason =
+  const abort = (abortReason: string, totalMs = Math.round(performance.now())): void =>
+    finish({ name: scriptPath, passed: false, abortReason, bootToReadyMs: 0, totalMs, steps: [] });
+  const late =
     `runTimedOut: no result within ${timeoutMs}ms. ` + 'The app is most likely blocked on a dialog nothing can answer.';
-  const late = { name: scriptPath, passed: false, abortReason, bootToReadyMs: 0, totalMs: timeoutMs, steps: [] };
-  setTimeout(() => finish(late), timeoutMs).unref();
-  return finish;
+  setTimeout(() => abort(late, timeoutMs), timeoutMs).unref();
+  return { finish, abort: (abortReason) => abort(abortReason) };
 }

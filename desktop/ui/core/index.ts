@@ -12,7 +12,6 @@ export * from './concurrency.ts';
 export * from './experiment-tree.ts';
 export * from './files/file-system.ts';
 export * from './files/file-types.ts';
-export * from './files/file-url.ts';
 export * from './files/list-dir.ts';
 export * from './files/paths.ts';
 export * from './files/protected-paths.ts';

@@ -56,14 +56,19 @@ export class FavoritesService {
   private change(edit: (favorites: Favorite[]) => Favorite[]): Promise<void> {
     return this.file.change(
       () => this.getFavorites(),
-      (favorites) => {
-        const changed = edit(favorites);
-        if (changed.length === favorites.length) return undefined;
+      (stored) => {
+        const changed = edit(stored);
+        // The list on show can differ from the file's: other windows change it, and folders vanish.
+        if (isSameList(changed, stored) && isSameList(changed, this.favorites.value)) return undefined;
         this.favorites.next(changed);
         return changed;
       },
     );
   }
+}
+
+function isSameList(a: Favorite[], b: Favorite[]): boolean {
+  return a.length === b.length && a.every(({ path }, place) => path === b[place]!.path);
 }
 
 /** The program's own folder for workspaces first, then what the system names. */

@@ -59,6 +59,20 @@ it('keeps what another window added', async () => {
   expect(stored()).toEqual([{ path: art }, { path: film }]);
 });
 
+it('forgets a folder that has vanished, or that another window has removed', async () => {
+  const [art, film] = [folder('art'), folder('film')];
+  writeFileSync(file, JSON.stringify([{ path: art }, { path: film }]));
+  const first = await openWindow();
+  const second = await openWindow();
+  rmSync(art, { recursive: true });
+  await first.removeFavorite(art);
+  expect([first.getFavorites(), stored()]).toEqual([[{ path: film }], [{ path: film }]]);
+
+  await first.removeFavorite(film);
+  await second.removeFavorite(film);
+  expect(second.getFavorites()).toEqual([]);
+});
+
 it('puts a damaged file aside before writing a new one', async () => {
   writeFileSync(file, '[{"path": "/pre');
   const favorites = await openWindow();

@@ -78,6 +78,11 @@ it.each<[unknown, string]>([
     "steps[0]: steps[0].await must target 'state'; a 'result' predicate has nothing to poll before the command runs.; " +
       "steps[0].assert[0]: 'field' is required alongside 'state'",
   ],
+  [
+    { name: 'a', steps: [{ command, await: false }] },
+    "steps[0]: steps[0].await: payload must be an object, got boolean; 'op' is required (one of: 'eq', 'ne', 'gt', 'gte', 'lt', 'lte', 'contains', 'matches', 'exists'); " +
+      "one of 'state' (with 'field') or 'result' is required",
+  ],
 ])('refuses %o', (content, error) => {
   expect(parseScriptCase(content)).toEqual({ outcome: 'invalid', error });
 });

@@ -66,7 +66,7 @@ function parseStep(content: unknown, vars: ScriptVariables, label: string): Vali
   const expectedOutcome = parseExpect(record['expect'], validator);
 
   const awaited = record['await'] ?? undefined;
-  const awaitBefore = awaited && parseAssertion(awaited, vars, validator, `${label}.await`);
+  const awaitBefore = awaited === undefined ? undefined : parseAssertion(awaited, vars, validator, `${label}.await`);
   if (awaitBefore?.kind === AssertionKind.Result) {
     validator.addProblem(
       `${label}.await must target 'state'; a 'result' predicate has nothing to poll before the command runs.`,

@@ -3,12 +3,12 @@ import { MatTooltip } from '@angular/material/tooltip';
 import {
   AppButtonComponent,
   AppViewUIFlowService,
-  fileUrl,
   HostBridge,
   joinPath,
   loadFile,
   Prefs,
   SafePipe,
+  toFileUrl,
 } from '../../core/index.ts';
 import { nameScreen } from './name-screen.ts';
 import { renderReleaseNotes } from './release-notes-markdown.ts';
@@ -49,7 +49,7 @@ export class ReleaseNotesComponent {
   private async show(): Promise<void> {
     const path = joinPath(Prefs.getExtraResourcePath(), 'releasenotes.md');
     const text = new TextDecoder().decode(await loadFile(path));
-    this.unsanitizedRenderedMarkdown.set(renderReleaseNotes(text, fileUrl(path)));
+    this.unsanitizedRenderedMarkdown.set(renderReleaseNotes(text, toFileUrl(path)));
   }
 
   protected closeReleaseNotes(): void {
