@@ -1,7 +1,14 @@
 // What the shell asks of areas above it.
+import type { ProtoCmdStatus } from '../schema/index.ts';
 
 /** Leads a person through making a workspace. */
 export abstract class CreateWorkspaceFlow {
   /** `parentDir` presets the folder in which it is made. Reports its own failures. */
   abstract createWorkspaceAction(parentDir?: string): Promise<void>;
+}
+
+/** Lists what a workspace holds, tracked or not. */
+export abstract class WorkspaceListing {
+  /** One folder, or everything when the path is empty. */
+  abstract oneOffStatus(workdir: string, fullWorkspace: boolean, relpath: string): Promise<ProtoCmdStatus>;
 }

@@ -1,6 +1,6 @@
 import { ProtoCmdStatus, ProtoStatusDelta, ProtoStatusDeltaInfo, ProtoStatusItem } from '../../schema/index.ts';
 import { StatusFlag } from '../../backend/index.ts';
-import { OvkWorkspaceService } from '../../versions/index.ts';
+import { WorkspaceListing } from '../needs.ts';
 import { click, drawn, openForTest, press, textOf } from '../../testing/dialogs.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { openIncludeModal, type IncludeModalData } from './include-modal.ts';
@@ -23,7 +23,7 @@ function listing(...names: string[]): ProtoCmdStatus {
 }
 
 async function open(data: Omit<IncludeModalData, 'workdir'>, list: () => Promise<ProtoCmdStatus>) {
-  const service = { provide: OvkWorkspaceService, useValue: { oneOffStatus: list } };
+  const service = { provide: WorkspaceListing, useValue: { oneOffStatus: list } };
   const record = Object.assign(data, { workdir: '/art' });
   const opened = await openForTest((dialog) => openIncludeModal(dialog, record), [service]);
   await drawn();

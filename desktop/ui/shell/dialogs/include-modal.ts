@@ -16,7 +16,7 @@ import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight, tablerFolder } from '@ng-icons/tabler-icons';
 import { isStatusDir, isStatusIgnored } from '../../backend/index.ts';
 import { AppButtonComponent, DialogFrameComponent, getButtonOrder, openDialog } from '../../core/index.ts';
-import { OvkWorkspaceService } from '../../versions/index.ts';
+import { WorkspaceListing } from '../needs.ts';
 import { IncludeTree, type IncludeEntry, type IncludeRow, type IncludeTreeNode } from './include-tree.ts';
 
 export interface IncludeModalData {
@@ -121,7 +121,7 @@ const VIEWPORT_BORDER_PX = 2;
 export class IncludeModalComponent {
   protected readonly data = inject<IncludeModalData>(MAT_DIALOG_DATA);
   private readonly dialogRef = inject<MatDialogRef<unknown, IncludeModalResult>>(MatDialogRef);
-  private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly listing = inject(WorkspaceListing);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly viewport = viewChild(CdkVirtualScrollViewport);
 
@@ -246,7 +246,7 @@ export class IncludeModalComponent {
 
   private async fetchEntriesForPath(path: string): Promise<IncludeEntry[] | undefined> {
     try {
-      const status = await this.ovkWorkspaceService.oneOffStatus(this.data.workdir, true, path);
+      const status = await this.listing.oneOffStatus(this.data.workdir, true, path);
       return [...status.getStatusesMap()]
         .filter(([entryPath, entry]) => entryPath !== path && !isStatusIgnored(entry))
         .map(([entryPath, entry]) => ({ path: entryPath, isDir: isStatusDir(entry) }));

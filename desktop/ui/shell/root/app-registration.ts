@@ -32,7 +32,7 @@ import {
   OvkWorkspaceUIFlowService,
   VersionViewStateService,
 } from '../../versions/index.ts';
-import { CreateWorkspaceFlow } from '../needs.ts';
+import { CreateWorkspaceFlow, WorkspaceListing } from '../needs.ts';
 
 /**
  * Every service that brings commands or shows state, in the order in which calling programs list them.
@@ -63,5 +63,6 @@ export const appRegistration: (Provider | EnvironmentProviders)[] = [
   { provide: ServerFilesSource, useExisting: FilesService },
   { provide: ExchangesSource, useExisting: ExchangesService },
   { provide: LocalStoreSource, useExisting: OvkWorkspaceService },
+  { provide: WorkspaceListing, useExisting: OvkWorkspaceService },
   { provide: VersionViewSelection, useExisting: VersionViewStateService },
 ];
