@@ -1,4 +1,10 @@
-import { ErrorHandler, NgModule, inject, provideAppInitializer } from '@angular/core';
+import {
+  ErrorHandler,
+  NgModule,
+  inject,
+  provideAppInitializer,
+  provideBrowserGlobalErrorListeners,
+} from '@angular/core';
 import { MAT_RIPPLE_GLOBAL_OPTIONS } from '@angular/material/core';
 import { MAT_TOOLTIP_DEFAULT_OPTIONS } from '@angular/material/tooltip';
 import {
@@ -29,6 +35,7 @@ import { AppInitializer } from './initialize-app.ts';
     { provide: CrashReports, useExisting: CrashReportClient },
     { provide: GateDialog, useExisting: ActionGateDialog },
     { provide: ErrorHandler, useClass: CrashReportErrorHandler },
+    provideBrowserGlobalErrorListeners(),
     {
       provide: MAT_RIPPLE_GLOBAL_OPTIONS,
       useValue: { disabled: true, animation: { enterDuration: 0, exitDuration: 0 } },

@@ -3,6 +3,10 @@ import { scriptPathFromArgv } from '../../core/index.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
 import { FeedbackService } from '../telemetry/feedback.service.ts';
 
+/** The browser's word for a layout that settles one frame later. It comes as an error, but nothing is wrong. */
+const isLateLayout = (error: unknown): boolean =>
+  error instanceof Error && error.cause instanceof ErrorEvent && error.cause.message.startsWith('ResizeObserver loop');
+
 /** Whatever nobody caught goes to the console and, if the user shares that, into a crash report. */
 @Injectable()
 export class CrashReportErrorHandler extends ErrorHandler {
@@ -10,6 +14,7 @@ export class CrashReportErrorHandler extends ErrorHandler {
   private readonly injector = inject(Injector);
 
   override handleError(error: unknown): void {
+    if (isLateLayout(error)) return;
     super.handleError(error);
     void this.report(error);
   }

@@ -42,12 +42,13 @@ it('reports an error with its user and tags, and without paths', async () => {
       breadcrumbs: [],
     },
   ]);
+  expect(JSON.stringify(received)).not.toContain('/home/u');
   expect(extra.args.filename).toBe('/home/u/cat.png');
 });
 
 it("reports a failed run of the back end without a word of the back end's own", async () => {
   const output = new TextEncoder().encode('secret plan');
-  const failed = new InvokeCliError("bad reply.\n\nStdout: 'secret plan'", ['status'], 1, output);
+  const failed = new InvokeCliError("bad reply.\n\nStdout: 'secret plan'", ['status', '/home/u/secret'], 1, output);
   expect(await client.captureException(failed)).toBe(true);
   errorToMessage(failed);
   await vi.waitFor(() => expect(received).toHaveLength(2));

@@ -2,11 +2,18 @@ import { Injectable } from '@angular/core';
 import { manifest } from '../../../app/shared/manifest.ts';
 import { InvokeCliError, setCrashReporter } from '../../backend/index.ts';
 import type { CrashReportEvent, EventProcessor, Span } from './crash-report-event.ts';
+import { removePathAndFileSubstring } from './crash-report-scrubbing.ts';
 
 export interface Feedback {
   message: string;
   name?: string;
   email?: string;
+}
+
+/** Where an error came from. A stack begins with the message, which may name the user's files. */
+function callsOf({ stack = '', message }: Error): string {
+  const calls = stack.replace(message, () => '').split('\n');
+  return calls.filter((line) => /^\s+at /.test(line)).join('\n');
 }
 
 /** Sends errors, measured times and the user's words to the crash-report service; with no address it sends nothing. */
@@ -21,7 +28,10 @@ export class CrashReportClient {
   private measured: Span[] = [];
 
   constructor() {
-    setCrashReporter((error, details) => void this.captureException(error, details));
+    setCrashReporter((error, { args }) => {
+      // Arguments name folders and files.
+      void this.captureException(error, { args: args.map(removePathAndFileSubstring) });
+    });
   }
 
   get isEnabled(): boolean {
@@ -46,7 +56,7 @@ export class CrashReportClient {
     // What the back end wrote tells of the user's files, and stays here.
     const safe = thrown instanceof InvokeCliError ? thrown.forCrashReport() : thrown;
     const error = safe instanceof Error ? safe : new Error(String(safe));
-    const stacktrace = error.stack ? { text: error.stack } : undefined;
+    const stacktrace = { text: callsOf(error) };
     const exception = { values: [{ type: error.name, value: error.message, stacktrace }] };
     try {
       return await this.send({ exception, extra });
