@@ -135,9 +135,7 @@ test('a cancelled download ends without a complaint', async (t) => {
   feed.description = describe('2026.8.0');
   feed.stalls = true;
   const { updater, sent, heard } = startUpdater(feed.address);
-  const told = heard('update-available');
-  updater.handlers['start-update-interval'](window);
-  await told;
+  await updater.checkForUser();
   const begun = heard('download-progress');
   const ended = updater.handlers.trigger_update_download(window);
   await begun;

@@ -40,7 +40,8 @@ export function createUpdater(
       if (!packaged) throw new Error('Only an installed program can be replaced by an update.');
       await installUpdate(archive, folder);
       await rm(archive);
-      await launch(process.execPath, process.argv.slice(1));
+      // While this program runs, a new one would hand its launch over to it and end.
+      process.once('exit', () => void launch(process.execPath, process.argv.slice(1)));
       await quit();
     },
   });
@@ -134,8 +135,8 @@ export class Updater {
       this.#downloaded = path;
       this.#needs.sendToAll('update-downloaded');
     } catch (error) {
-      // Whoever started the download waits for it; whoever cancelled it doesn't.
-      this.#informUser ||= !token.signal.aborted;
+      if (token.signal.aborted) return; // whoever cancelled it knows
+      this.#informUser = true; // someone waits for it
       this.#fail(error);
     }
   }
