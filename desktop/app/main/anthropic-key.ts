@@ -76,7 +76,7 @@ export class AnthropicKey {
   #store(encrypted: string | undefined): void {
     const { anthropicApiKeyEncrypted: _, ...prefs } = this.#read();
     const keyField = encrypted === undefined ? {} : { anthropicApiKeyEncrypted: encrypted };
-    writeJsonSync(this.#file, { ...prefs, ...keyField, anthropicApiKey: '' });
+    writeJsonSync(this.#file, { ...prefs, ...keyField, anthropicApiKey: '' }, '\t');
   }
 
   #read(): Prefs {

@@ -20,10 +20,10 @@ export function readJsonSync(path: string): unknown {
   }
 }
 
-export function writeJsonSync(path: string, data: unknown): void {
+export function writeJsonSync(path: string, data: unknown, indent: number | string = 2): void {
   let text: string;
   try {
-    text = JSON.stringify(data, null, 2);
+    text = JSON.stringify(data, null, indent);
   } catch (error) {
     throw new Error(`failed to stringify data for JSON file at "${path}": ${getErrorMessage(error)}`, { cause: error });
   }

@@ -55,8 +55,15 @@ export class HostWindows {
     const dir = workspaceDirFromArgv(argv);
     const opened = dir
       ? this.openWorkspaceWindow(resolve(cwd, dir), workspaceLink(resolve(cwd, dir)))
-      : (this.#shell.windows[0] ?? this.createNewWindow()).focus();
+      : (this.#shell.windows[0] ?? this.createMainWindow()).focus();
     opened.catch((error: Error) => console.error(`A second launch: ${error.message}`));
+  }
+
+  /** The first window, on the workspace that this program was started for. */
+  createMainWindow(): AppWindow {
+    const { argv, cwd } = this.#context;
+    const dir = workspaceDirFromArgv(argv);
+    return this.createNewWindow(dir && workspaceLink(resolve(cwd, dir)));
   }
 
   /** The focused window, else the first open one, else a new one. */

@@ -11,12 +11,11 @@ import { SecretStore } from '../shell/secret-store.ts';
 import { becomeOnlyInstance, type Launch } from '../shell/single-instance.ts';
 import { AnthropicKey } from './anthropic-key.ts';
 import { ChannelTable } from './channels.ts';
-import { workspaceDirFromArgv } from './command-line.ts';
 import { handleCrashes } from './crash-log.ts';
 import { watchDrives } from './drive-events.ts';
 import { bootRecord, daemonProgram, readHostContext } from './host-context.ts';
 import { HostLog } from './host-log.ts';
-import { HostWindows, workspaceLink } from './host-windows.ts';
+import { HostWindows } from './host-windows.ts';
 import { menuChannels } from './menu-actions.ts';
 import { filterRequest } from './request-filter.ts';
 import { findRequirements, findScreen } from './requirements.ts';
@@ -124,8 +123,7 @@ shell.on('lost', (code, complaint) => {
   run?.abort(`browserLost: ${loss}`);
   void quit(1);
 });
-const dir = workspaceDirFromArgv(context.argv);
-const first = windows.createNewWindow(dir && workspaceLink(dir));
+const first = windows.createMainWindow();
 log.startForwarding();
 // `npm start` is for people, who want the program alone; `desktop/start` is for those who work on it.
 const wantsTools = isDebugVersion && !underTest && process.env['ORVIK_DEVTOOLS'] !== 'off';

@@ -16,11 +16,9 @@ interface Needs {
   quit(): void;
 }
 
-/** Zooms by a fifth, or back to the actual size. */
-const zoom = (window: AppWindow, factor: number): Promise<unknown> =>
-  window.evaluate(
-    `(({ style }) => (style.zoom = ${factor} && (style.zoom || 1) * ${factor}))(document.documentElement)`,
-  );
+/** Sets the size of everything in a window, as a script that knows the present one as `now`. */
+const zoom = (window: AppWindow, next: string): Promise<unknown> =>
+  window.evaluate(`(({ style }, now = Number(style.zoom) || 1) => (style.zoom = ${next}))(document.documentElement)`);
 
 /** The standard actions, by role. */
 function runRole(role: string, window: AppWindow, quit: () => void): unknown {
@@ -40,11 +38,11 @@ function runRole(role: string, window: AppWindow, quit: () => void): unknown {
     case 'forceReload':
       return window.command('Page.reload', { ignoreCache: role === 'forceReload' });
     case 'resetZoom':
-      return zoom(window, 0);
+      return zoom(window, '1');
     case 'zoomIn':
-      return zoom(window, 1.2);
+      return zoom(window, 'now * 1.2');
     case 'zoomOut':
-      return zoom(window, 1 / 1.2);
+      return zoom(window, 'now / 1.2');
     case 'togglefullscreen':
       return calls.toggleFullscreen();
     case 'minimize':

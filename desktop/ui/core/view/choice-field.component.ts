@@ -26,6 +26,7 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
         autocapitalize="off"
         spellcheck="false"
         [id]="fieldId()"
+        [attr.name]="fieldName()"
         [class.sensitive-data]="!onlyOptions()"
         [class.with-button]="hasButton()"
         [readOnly]="onlyOptions()"
@@ -124,6 +125,7 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
 })
 export class ChoiceFieldComponent {
   readonly fieldId = input.required<string>();
+  readonly fieldName = input<string>();
   /** What the ids of the button and of the entries begin with. */
   readonly idStem = input.required<string>();
   readonly listLabel = input.required<string>();

@@ -40,6 +40,7 @@ export interface CharsetModalResult {
         </span>
         <orvik-choice-field
           fieldId="id-orvik-login-modal-clickable-charset-input"
+          fieldName="xqcharset"
           idStem="id-orvik-login-modal-clickable-charset"
           listLabel="Choose character encoding"
           [help]="help"
