@@ -74,6 +74,14 @@ it('follows the server of the shown workspace alone, and fetches its lists once 
   });
   expect(shown).toEqual(['1536', undefined, '', undefined]);
 
+  // Looking for changes asks anew, and takes nothing away meanwhile; another workspace starts from nothing.
+  connection.facts.update((facts) => ({ ...facts, isXQWorkspace: true }));
+  connection.show('/ship');
+  expect(connection.facts().isXQWorkspace).toBe(true);
+  connection.show('/other');
+  expect(connection.facts().isXQWorkspace).toBe(false);
+
+  connection.show('/ship');
   syncs.previews.next(new WorkdirValue('/ship', offers[0]!));
   connection.show('');
   expect([connection.facts().user, connection.syncOffer()]).toEqual(['', undefined]);

@@ -65,10 +65,12 @@ export class WorkspaceConnection {
 
   /** Shows what is known of a workspace, and finds out the rest. The empty text stands for a plain folder. */
   show(workdir: string): void {
+    // Whoever asks again about the same workspace keeps "Sign in" and the indicator in the meantime.
+    const isXQWorkspace = workdir === this.workdir && this.facts().isXQWorkspace;
     this.workdir = workdir;
     const details = this.xqConnectionService.getConnectionDetails(workdir)?.getContents();
     const stream = streamOf(this.xqConnectionService.getInfo(workdir)?.getContents());
-    this.facts.set({ ...noConnection, ...(details && factsOf(details)), stream });
+    this.facts.set({ ...noConnection, ...(details && factsOf(details)), stream, isXQWorkspace });
     this.syncOffer.set(syncOfferOf(this.xqSyncService.getSyncPreview(workdir)?.getContents()));
     this.loading.set(workdir !== '');
     if (workdir) void this.reloadDepot(workdir);

@@ -65,7 +65,7 @@ function itemOf(item: VersionItemModel, displayName: string, status = emptyBadge
   const { size, mtime } = item.stats;
   return {
     displayName,
-    previewType: previewTypeOf(item.extWithoutDot),
+    previewType: item.isDir ? PreviewType.IMAGE : previewTypeOf(item.extWithoutDot),
     status,
     stats: {
       isDir: item.isDir,

@@ -194,7 +194,9 @@ export class VersionViewComponent {
   /** Without the filter, the folder of the selected file shows. */
   protected setFilterChangedItems(on: boolean): void {
     this.options.filterChangedItems.set(on);
-    const folder = parentPath(this.versionViewStateService.getSelectedFile().relpath ?? '');
+    // A file that was selected in another version means nothing here.
+    const { relpath = '' } = this.selectedPath() ? this.versionViewStateService.getSelectedFile() : {};
+    const folder = parentPath(relpath);
     if (!on && folder) this.versionViewStateService.navigateToRelpath(folder);
   }
 }

@@ -130,7 +130,8 @@ export class BrowserKeys {
   }
 
   private async duplicate(paths: string[]): Promise<void> {
-    await this.clipboard.copyItemToClipboard(paths);
+    // Otherwise something older would be pasted.
+    if (!(await this.clipboard.copyItemToClipboard(paths))) return;
     await this.clipboard.pasteItemFromClipboard(this.location.activeNav().absPath);
   }
 

@@ -24,15 +24,15 @@ export class ItemClipboard {
   private readonly systemService = inject(SystemService);
   private readonly listing = inject(DirectoryListing);
 
-  /** As files, which other programs can take in. */
-  copyItemToClipboard(paths: readonly string[]): Promise<void> {
+  /** As files, which other programs can take in. Says whether they are there now. */
+  copyItemToClipboard(paths: readonly string[]): Promise<boolean> {
     return this.reportFailure(async () => {
       await this.clipboard.writeFiles(paths.map(toNativePath));
       this.tellCopied(paths, 'items');
     });
   }
 
-  copyPathsToClipboard(paths: readonly string[]): Promise<void> {
+  copyPathsToClipboard(paths: readonly string[]): Promise<boolean> {
     return this.reportFailure(async () => {
       await this.clipboard.writeText(paths.join('\n'));
       this.tellCopied(paths, 'paths');
@@ -49,7 +49,7 @@ export class ItemClipboard {
   }
 
   /** Files are copied or moved; a picture becomes a new file. */
-  pasteItemFromClipboard(destination: string, move = false): Promise<void> {
+  pasteItemFromClipboard(destination: string, move = false): Promise<boolean> {
     return this.reportFailure(async () => {
       const files = (await this.clipboard.readFiles()).map(normalizePath);
       if (!files.length) await this.savePicture(destination);
@@ -73,11 +73,13 @@ export class ItemClipboard {
     showInfoSnackbar(this.snackBar, `${what} copied to clipboard`);
   }
 
-  private async reportFailure(work: () => Promise<void>): Promise<void> {
+  private async reportFailure(work: () => Promise<void>): Promise<boolean> {
     try {
       await work();
+      return true;
     } catch (error) {
       showErrorSnackbar(this.snackBar, errorToMessage(error));
+      return false;
     }
   }
 }

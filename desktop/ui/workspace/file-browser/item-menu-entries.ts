@@ -6,7 +6,7 @@ import {
   parentPath,
   revealInFileManager,
 } from '../../core/index.ts';
-import type { BrowserItem } from './browser-item.ts';
+import { type BrowserItem, isParentEntry } from './browser-item.ts';
 import type { ItemClipboard } from './item-clipboard.ts';
 import type { ItemCommands } from './item-commands.ts';
 import { copyAsSubmenu, ignoreSubmenu } from './item-menu-submenus.ts';
@@ -42,17 +42,18 @@ type Entry = (context: ItemMenuContext) => MenuTemplateItem;
 const isFile = ({ stats }: BrowserItem): boolean => !stats.isDir || stats.isPackage;
 const openKey = () => keyHint('Command+Down', 'Enter');
 
+/** A folder that only the server has is no place to go. */
 export const openEntry: Entry = ({ item, targets, commands }) => ({
   label: 'Open',
   hint: openKey(),
-  visible: targets.length === 1,
+  visible: targets.length === 1 && (isFile(item) || item.hasDiskData || isParentEntry(item)),
   click: () => commands.open(item),
 });
 
 /** Linux has no common way to let people choose an application. */
 export const openWithEntry: Entry = ({ item, targets, platform, commands }) => ({
   label: 'Open With...',
-  visible: isFile(item) && targets.length === 1 && platform !== 'linux',
+  visible: isFile(item) && item.hasDiskData && targets.length === 1 && platform !== 'linux',
   enabled: item.stats.ext !== 'exe',
   click: () => commands.openWith(item),
 });

@@ -35,7 +35,8 @@ export class NextVersionState {
   readonly expanded = signal(true);
   readonly commitMessage = signal('');
   /** Whether nothing of the workspace is tracked yet. */
-  readonly isUntracked = signal(false);
+  readonly isUntracked = computed(() => this.untracked() !== '' && this.untracked() === this.workspace.workdir());
+  private readonly untracked = signal('');
   readonly emptyTexts = computed(() => {
     if (!this.isListed()) return nothingKnown;
     return this.isUntracked() ? nothingTracked : nothingChanged;
@@ -55,9 +56,9 @@ export class NextVersionState {
 
   /** Finds out why the list is empty. When that fails, the card goes on saying what it said. */
   async detectShowIncludes(workdir: string): Promise<void> {
-    if (this.hasChanges()) return this.isUntracked.set(false);
+    if (this.hasChanges()) return this.untracked.set('');
     const tracked = await this.ovkWorkspaceService.requestIncludes(workdir).catch(() => undefined);
-    if (tracked && workdir === this.workspace.workdir()) this.isUntracked.set(!tracked.length);
+    if (tracked && workdir === this.workspace.workdir()) this.untracked.set(tracked.length ? '' : workdir);
   }
 
   toggleNextVersionSection(): void {
