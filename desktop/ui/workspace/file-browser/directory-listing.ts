@@ -19,6 +19,7 @@ import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { ItemFacts } from './item-facts.ts';
 import { ItemLayout } from './item-layout.ts';
+import { ItemSelection } from './item-selection.ts';
 import { ItemStatus } from './item-status.ts';
 import { ViewOptions } from './view-options.ts';
 
@@ -34,6 +35,7 @@ export class DirectoryListing {
   private readonly list = inject(BrowserList);
   private readonly layout = inject(ItemLayout);
   private readonly facts = inject(ItemFacts);
+  private readonly selection = inject(ItemSelection);
 
   private suppressWatcherRefresh = false;
   private lastReading: Promise<DirListing[]> | undefined;
@@ -94,8 +96,11 @@ export class DirectoryListing {
     if (reading !== this.lastReading) return;
     // Entries that come above it must not push the selected one out of sight.
     const isSelectedInView = this.layout.isInView(this.selectedPath());
+    const gone = new Set(this.list.diskItems().map((entry) => entry.absPath));
+    for (const entry of entries) gone.delete(entry.absPath);
     this.list.loadingDir.set(false);
     this.list.diskItems.set(entries);
+    this.selection.forget(gone);
     if (isSelectedInView || !keepScroll) this.showSelected();
   }
 

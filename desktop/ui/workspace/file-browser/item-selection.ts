@@ -136,6 +136,14 @@ export class ItemSelection {
     this.pendingCollapseAbspath = null;
   }
 
+  /** These items are no more. */
+  forget(paths: ReadonlySet<string>): void {
+    const kept = this.multiSelect.getAll().filter((path) => !paths.has(path));
+    if (kept.length === this.multiSelect.size()) return;
+    this.multiSelect.pruneToLiveKeys(kept);
+    if (paths.has(this.changeViewStateService.getSelectedFile().abspath ?? '')) this.syncSelectionState();
+  }
+
   /** A menu opens at an item: it means the whole selection when the item is part of it. */
   selectForMenu(item: BrowserItem): void {
     if (!this.isSelected(item)) this.multiSelect.select(item.stats.abspath);
