@@ -36,6 +36,12 @@ it('keeps the choices of every window, and tells an empty one from none', async 
   expect(stored()).toEqual([a, b, c]);
   await one.removeCharset('b');
   expect([stored(), one.getCharset('b')]).toEqual([[a, c], null]);
+
+  // What a window has only heard of doesn't undo what was chosen in another since.
+  one.setCharset('d', '');
+  await other.setCharsetAndWrite('d', 'utf8');
+  await one.removeCharset('c');
+  expect([stored(), one.getCharset('d')]).toEqual([[a, { xqport: 'd', xqcharset: 'utf8' }], 'utf8']);
 });
 
 it('writes nothing when there is nothing to remove, and puts a damaged file aside', async () => {

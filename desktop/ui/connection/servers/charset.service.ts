@@ -24,6 +24,8 @@ export class CharsetService {
   private charsets = new Map<string, string>();
   /** What changed here since the file was last written; null stands for a removed server. */
   private readonly unsaved = new Map<string, string | null>();
+  /** Servers whose unsaved value nobody chose: what the file says by then counts for more. */
+  private readonly hearsay = new Set<string>();
   private loaded: Promise<void> | undefined;
 
   init(): Promise<void> {
@@ -40,18 +42,16 @@ export class CharsetService {
     if (this.charsets.get(server) === charset) return;
     this.charsets.set(server, charset);
     this.unsaved.set(server, charset);
+    this.hearsay.add(server);
   }
 
   async setCharsetAndWrite(server: string, charset: string): Promise<void> {
     this.charsets.set(server, charset);
-    this.unsaved.set(server, charset);
-    await this.write();
+    await this.write(server, charset);
   }
 
   async removeCharset(server: string): Promise<void> {
-    if (!this.charsets.delete(server)) return;
-    this.unsaved.set(server, null);
-    await this.write();
+    if (this.charsets.delete(server)) await this.write(server, null);
   }
 
   private async load(): Promise<void> {
@@ -64,7 +64,9 @@ export class CharsetService {
   }
 
   /** Other windows write the file too: their servers stay as they stand there. */
-  private async write(): Promise<void> {
+  private async write(chosenFor: string, choice: string | null): Promise<void> {
+    this.unsaved.set(chosenFor, choice);
+    this.hearsay.delete(chosenFor);
     let saved = new Map<string, string | null>();
     try {
       await this.file.change(
@@ -74,7 +76,7 @@ export class CharsetService {
           this.charsets = new Map(stored);
           for (const [server, charset] of saved)
             if (charset === null) this.charsets.delete(server);
-            else this.charsets.set(server, charset);
+            else if (!this.hearsay.has(server) || !this.charsets.has(server)) this.charsets.set(server, charset);
           return [...this.charsets];
         },
       );
