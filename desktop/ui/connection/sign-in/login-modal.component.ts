@@ -81,9 +81,11 @@ export class LoginModalComponent {
   private readonly usersByPort = signal<UsersByPort>(new Map());
   /** What was typed as the server's address, as opposed to picked. */
   private readonly typedPort = signal<string | undefined>(undefined);
+  /** What the list of users is narrowed down by; picking one of them doesn't narrow it further. */
+  private readonly wantedUser = signal('');
   protected readonly openList = signal<'port' | 'user' | undefined>(undefined);
   protected readonly ports = computed(() => filterPorts(this.usersByPort(), this.typedPort()));
-  protected readonly users = computed(() => filterUsers(this.usersByPort(), this.xqport(), this.xquser()));
+  protected readonly users = computed(() => filterUsers(this.usersByPort(), this.xqport(), this.wantedUser()));
 
   protected readonly xqportTooltip = [
     'This is the server address of your Ravelint XQ Server, historically also known as XQPORT.',
@@ -108,6 +110,7 @@ export class LoginModalComponent {
     this.usersByPort.set(usersByPort);
     this.xqport.set(xqport);
     this.xquser.set(xquser);
+    this.wantedUser.set(xquser);
     // Somebody may have been quicker, and was told that these are missing.
     this.showPortError.update((isShown) => isShown && !xqport);
     this.showUserError.update((isShown) => isShown && !xquser);
@@ -125,13 +128,20 @@ export class LoginModalComponent {
   }
 
   protected typePort(text: string): void {
-    this.xqport.set(text);
+    this.setPort(text);
     this.typedPort.set(text);
     this.openXQPortDropdown();
   }
 
+  /** Another server has other users. */
+  private setPort(port: string): void {
+    this.xqport.set(port);
+    this.wantedUser.set(this.xquser());
+  }
+
   protected typeUser(text: string): void {
     this.xquser.set(text);
+    this.wantedUser.set(text);
     this.openXQUserDropdown();
   }
 
@@ -144,7 +154,7 @@ export class LoginModalComponent {
   }
 
   protected onSelectXQPort(port: string): void {
-    this.xqport.set(port);
+    this.setPort(port);
     this.closeAllDropdowns();
   }
 
