@@ -4,9 +4,9 @@ import { MatSnackBar } from '@angular/material/snack-bar';
 import { ErrorCategory, ErrorCodeConnection, errorToMessage, OrvikError } from '../../backend/index.ts';
 import {
   type CommandBus,
-  ConnectionState,
   DecisionBroker,
   escapeMarkup,
+  isAuthenticated,
   LoadingOverlayService,
   LoginDialogMode,
   Prefs,
@@ -104,9 +104,9 @@ export class LoginUIFlowService implements SessionFlows {
     if ((port === undefined || user === undefined) && this.consolidatedServerService.GetServers().length > 0) {
       const answer = await openConnectionPickerModal(this.dialog, { cancelLabel });
       if (!answer?.proceed) return cancelled;
-      const { kind, xqport, xquser, connectionState = ConnectionState.NotConnected } = answer;
+      const { kind, xqport, xquser, connectionState } = answer;
       if (kind === ConnectionPickerKind.Selected) {
-        if (connectionState >= ConnectionState.ConnectedAndAuthenticated) {
+        if (isAuthenticated(connectionState) && (await this.isStillSignedIn(xqport, xquser))) {
           Prefs.setMostRecentServer({ xqport, xquser });
           return { ...cancelled, mode: LoginDialogMode.ContinueExisting, xqport, xquser, success: true };
         }
@@ -123,6 +123,14 @@ export class LoginUIFlowService implements SessionFlows {
       defaultCharset: this.loginService.getKnownCharset(xqport) || 'utf8',
     });
     return answer?.proceed ? this.finalize(signedIn, answer.xqcharset || 'utf8', cwd) : cancelled;
+  }
+
+  /** What the list shows can be a day old, and sessions end by themselves. */
+  private async isStillSignedIn(xqport: string, xquser: string): Promise<boolean> {
+    const state = await this.loadingOverlayService.cover(`Signing in as ${xquser}...`, () =>
+      this.consolidatedServerService.requestConnectionState(xqport, xquser, false),
+    );
+    return isAuthenticated(state);
   }
 
   async loginUIFlow(payload: SessionLoginPayload): Promise<boolean> {
