@@ -67,6 +67,8 @@ export class OrvikError extends Error {
   trace?: string = '';
   payload?: unknown;
   sourceConnection?: SourceConnection;
+  /** When the command began, by `performance.now()`. What was learnt after that may count for more. */
+  askedAt?: number;
   /** The way out that the user declined after this failure; session recovery sets it. */
   cancelledRemedy?: unknown;
 

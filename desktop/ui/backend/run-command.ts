@@ -1,4 +1,4 @@
-import { InvokeCliError, InvokeCliErrorReason } from './errors.ts';
+import { InvokeCliError, InvokeCliErrorReason, OrvikError } from './errors.ts';
 import { findExecutable, isExecutableFile } from './executable.ts';
 import { launcher, type RunEnd } from './launcher.ts';
 import { firstLine, shownOutput } from './redaction.ts';
@@ -53,6 +53,7 @@ export async function runCommand<T>(
     if (profile) console.log(`[${label}] ${text}`);
   };
 
+  const askedAt = performance.now();
   const end = await runToEnd(sent, envs, log);
   if (end.stderr.length) throw heard(complaint(sent, end));
   if (typeof kind === 'string') {
@@ -67,6 +68,7 @@ export async function runCommand<T>(
     log(`Time taken for proto deserialization: ${performance.now() - started} ms`);
     return reply;
   } catch (error) {
+    if (error instanceof OrvikError) error.askedAt = askedAt;
     throw heard(error);
   }
 }

@@ -1,13 +1,20 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { merge, type Observable, Subject } from 'rxjs';
+import { type Observable, Subject } from 'rxjs';
 import { cmdDescribeInfo, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
-import { type ConnectionSource, ConnectionState, LoggerNames, LoggerService, WorkdirValue } from '../../core/index.ts';
+import {
+  type ConnectionSource,
+  ConnectionState,
+  isAuthenticated,
+  LoggerNames,
+  LoggerService,
+  WorkdirValue,
+} from '../../core/index.ts';
 import type { ProtoCmdDescribeInfo } from '../../schema/index.ts';
 import { SessionRecovery } from '../recovery/session-recovery.service.ts';
 import { classifyRemedy, SessionRemedy } from '../recovery/session-remedy.ts';
 import { ConsolidatedServerService } from '../servers/consolidated-server.service.ts';
-import { LoginService } from '../sign-in/login.service.ts';
+import { LoginService, type LogoutEvent } from '../sign-in/login.service.ts';
 import { ConnectionDetails } from './connection-details.ts';
 import { stateAfterFailure } from './connection-failures.ts';
 import { loadEnvs, runInitPipeline } from './connection-pipeline.ts';
@@ -27,7 +34,7 @@ export class ConnectionService implements ConnectionSource {
   private readonly connectionChanged = new Subject<WorkdirValue<ConnectionDetails>>();
   private readonly infoLoaded = new Subject<WorkdirValue<ProtoCmdDescribeInfo>>();
   private readonly inFlight = new Map<string, { run: number; pending: Promise<void> }>();
-  private readonly newestStored = new Map<string, number>();
+  private readonly newestStored = new Map<string, { run: number; begunAt: number }>();
   private runs = 0;
 
   readonly onConnectionChange$: Observable<WorkdirValue<ConnectionDetails>> = this.connectionChanged;
@@ -35,9 +42,8 @@ export class ConnectionService implements ConnectionSource {
 
   constructor() {
     const { onLogin$, onLogout$ } = inject(LoginService);
-    merge(onLogin$, onLogout$)
-      .pipe(takeUntilDestroyed())
-      .subscribe(({ cwd }) => void this.initConnection(cwd, true));
+    onLogin$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, true));
+    onLogout$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, false));
   }
 
   getConnectionDetails(workdir: string): WorkdirValue<ConnectionDetails> | null {
@@ -88,6 +94,8 @@ export class ConnectionService implements ConnectionSource {
   /** Learns from the failure of a server command how the connection stands now. */
   async determineConnectionStateFromError(workdir: string, error: unknown): Promise<void> {
     if (!(error instanceof OrvikError)) return;
+    // An attempt that began after the command, as after a sign-in, knows better.
+    if (error.askedAt !== undefined && error.askedAt < (this.newestStored.get(workdir)?.begunAt ?? 0)) return;
     const fresh = this.read(workdir) ? undefined : await this.readConfigOnly(workdir);
     // Meanwhile a whole attempt may have ended, which knows more.
     const details = this.read(workdir) ?? fresh!;
@@ -110,6 +118,16 @@ export class ConnectionService implements ConnectionSource {
     return details;
   }
 
+  /** A session is one server's and one user's: all folders that use it gain or lose it together. */
+  private followSession({ cwd, xqport, xquser }: LogoutEvent, isSignedIn: boolean): void {
+    const others = [...this.details.values()]
+      .map((value) => value.getContents())
+      .filter((details) => details.getXQPort() === xqport && details.getXQUser() === xquser)
+      .filter((details) => isAuthenticated(details.getConnectionState()) !== isSignedIn)
+      .map((details) => details.getClientWorkdir());
+    for (const workdir of new Set([cwd, ...others])) void this.initConnection(workdir, true);
+  }
+
   private startRun(workdir: string): Promise<void> {
     const run = ++this.runs;
     const pending = this.connect(workdir, run).finally(() => {
@@ -120,13 +138,14 @@ export class ConnectionService implements ConnectionSource {
   }
 
   private async connect(workdir: string, run: number): Promise<void> {
+    const begunAt = performance.now();
     const details = this.read(workdir)?.clone() ?? new ConnectionDetails(workdir);
     const info = await runInitPipeline(details, (answers) => {
       void this.consolidatedServerService.recordConnectionCheck(details.getXQPort(), details.getXQUser(), answers);
     });
     // A later attempt may have ended first, such as the one that follows a sign-in. It knows better.
-    if (run < (this.newestStored.get(workdir) ?? 0)) return;
-    this.newestStored.set(workdir, run);
+    if (run < (this.newestStored.get(workdir)?.run ?? 0)) return;
+    this.newestStored.set(workdir, { run, begunAt });
     this.updateConnection(workdir, details);
     if (info) this.updateInfo(workdir, info);
     void this.mendCharset(workdir, details);

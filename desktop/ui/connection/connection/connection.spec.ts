@@ -49,27 +49,34 @@ it('finds out what stands behind a folder', async () => {
   expect(await stateOf(game)).toEqual([ConnectionState.Connected, { category: 'auth', code: 1 }, undefined]);
 });
 
-it('follows sign-ins and sign-outs, which the list of servers hears of first', async () => {
-  const game = join(home, 'game');
+it('follows sign-ins and sign-outs in all folders, and the list of servers hears of them first', async () => {
+  const [game, film] = [join(home, 'game'), join(home, 'film')];
   await setUpServer(xqport);
-  await makeClient(xqport, game);
-  await connection.initConnection(game);
+  for (const folder of [game, film]) {
+    await makeClient(xqport, folder);
+    await connection.initConnection(folder);
+  }
   const login = TestBed.inject(LoginService);
   const servers = TestBed.inject(ConsolidatedServerService);
-  const heard: unknown[] = [];
+  const heard: Record<string, unknown[]> = { [game]: [], [film]: [] };
   connection.onConnectionChange$.subscribe((value) =>
-    heard.push([value.getContents().getConnectionState(), servers.getConnectionDetails(xqport, 'ann')?.connection]),
+    heard[value.getCwd()]!.push([
+      value.getContents().getConnectionState(),
+      servers.getConnectionDetails(xqport, 'ann')?.connection,
+    ]),
   );
+  const settled = () => Promise.all([game, film].map((folder) => connection.waitForConnectionReady(folder)));
 
   await login.logout({ cwd: game, ...ann });
-  await connection.waitForConnectionReady(game);
+  await settled();
   await connection.requestInfo(game);
   const request = { cwd: game, ...ann };
   await login.loginWithPassword(request, password);
   await login.persistSuccessfulLogin({ ...request, xqcharset: '', isUnicode: false });
-  await connection.waitForConnectionReady(game);
-  expect(heard).toEqual([
+  await settled();
+  const both = [
     [ConnectionState.Connected, ConnectionState.NotConnected],
     [ConnectionState.ConnectedAndAuthenticated, ConnectionState.ConnectedAndAuthenticated],
-  ]);
+  ];
+  expect(heard).toEqual({ [game]: both, [film]: both });
 });

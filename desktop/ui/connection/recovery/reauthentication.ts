@@ -1,7 +1,9 @@
 import { inject, Injectable } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage } from '../../backend/index.ts';
 import { LoadingOverlayService, SingleFlight } from '../../core/index.ts';
+import { pairKey } from '../servers/known-servers.ts';
 import { LoginUIFlowService } from '../sign-in/login-ui-flow.service.ts';
 import { LoginService } from '../sign-in/login.service.ts';
 import { openReauthenticateModal } from './reauthenticate-modal.component.ts';
@@ -15,12 +17,36 @@ export class Reauthentication {
   private readonly loginService = inject(LoginService);
   private readonly loginUIFlowService = inject(LoginUIFlowService);
   private readonly signIns = new SingleFlight<boolean>();
+  /** Who has signed in last, by whichever road, or would not; and when. */
+  private readonly answers = new Map<string, { at: number; signedIn: boolean }>();
+
+  constructor() {
+    this.loginService.onLogin$
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ xqport, xquser }) =>
+        this.answers.set(pairKey(xqport, xquser), { at: performance.now(), signedIn: true }),
+      );
+  }
+
+  /** How the user has answered since a command began, by which it was too early; nothing when they were not asked. */
+  answerSince({ xqport, xquser }: SessionIdentity, askedAt: number): boolean | undefined {
+    const answer = this.answers.get(pairKey(xqport, xquser));
+    return answer && askedAt < answer.at ? answer.signedIn : undefined;
+  }
 
   /** True when the user has signed in. */
-  async reauthenticate(workdir: string, identity: SessionIdentity, reason: string): Promise<boolean> {
+  reauthenticate(workdir: string, identity: SessionIdentity, reason: string): Promise<boolean> {
     const { xqport, xquser } = identity;
-    if (xqport && xquser)
-      return this.signIns.run(`${xqport}\n${xquser}`, () => this.runReauthentication(workdir, identity, reason));
+    if (!xqport || !xquser) return this.signIns.run(workdir, () => this.askForServerToo(workdir, reason));
+    const key = pairKey(xqport, xquser);
+    return this.signIns.run(key, async () => {
+      const signedIn = await this.runReauthentication(workdir, identity, reason);
+      if (!signedIn) this.answers.set(key, { at: performance.now(), signedIn });
+      return signedIn;
+    });
+  }
+
+  private async askForServerToo(workdir: string, reason: string): Promise<boolean> {
     const result = await this.loginUIFlowService.openLoginDialog({
       cwd: workdir,
       title: 'Sign in to Ravelint XQ Server',

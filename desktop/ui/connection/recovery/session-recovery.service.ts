@@ -57,13 +57,27 @@ export class SessionRecovery {
         this.reportUnrecoverable(error);
         throw error;
       }
-      const { healthy, cancelledRemedy } = await this.ensureHealthyConnection(workdir, remedy, hooks, error);
+      const answer = this.answerSince(error, remedy, hooks);
+      if (answer) {
+        // The session that is there by now has not been tried yet.
+        await hooks.waitForReady();
+        return this.run(workdir, command, hooks);
+      }
+      const declined: HealthOutcome = { healthy: false, cancelledRemedy: remedy };
+      const { healthy, cancelledRemedy } =
+        answer === false ? declined : await this.ensureHealthyConnection(workdir, remedy, hooks, error);
       if (!healthy) {
         if (cancelledRemedy && error instanceof OrvikError) error.cancelledRemedy = cancelledRemedy;
         throw error;
       }
     }
     return command();
+  }
+
+  /** What the user has said to the question that a failure calls for, if that was while the command ran. */
+  private answerSince(error: unknown, remedy: SessionRemedy, hooks: ConnectionHooks): boolean | undefined {
+    if (remedy !== SessionRemedy.Authenticate || !(error instanceof OrvikError) || !error.askedAt) return undefined;
+    return this.reauthentication.answerSince(identityOf(error, hooks.read()), error.askedAt);
   }
 
   /** Asks for the character set of a Unicode server; true when one was chosen. */
@@ -87,7 +101,8 @@ export class SessionRecovery {
   ): Promise<HealthOutcome> {
     let remedy = firstRemedy;
     let error = firstError;
-    let identity = withDetails(identityFromError(error), hooks.read());
+    const named = identityFromError(error);
+    let identity = identityOf(error, hooks.read());
     let reason = reasonFor(error);
     let lastWithoutQuestion: SessionRemedy | undefined;
     for (;;) {
@@ -100,7 +115,7 @@ export class SessionRecovery {
         return { healthy: false, ...(asksUser(remedy) && { cancelledRemedy: remedy }) };
 
       const details = await connectionAfter(remedy, hooks);
-      if (isAuthenticated(details?.getConnectionState())) return { healthy: true };
+      if (isAuthenticated(details?.getConnectionState()) || isAnother(named, details)) return { healthy: true };
       const lastError = details?.getLastError();
       remedy = classifyRemedy(lastError?.category, lastError?.code);
       if (!lastError || remedy === SessionRemedy.None) return { healthy: false };
@@ -172,6 +187,17 @@ async function connectionAfter(remedy: SessionRemedy, hooks: ConnectionHooks): P
 function identityFromError(error: unknown): SessionIdentity {
   const { xqport = '', xquser = '', xqclient = '' } = (error instanceof OrvikError && error.sourceConnection) || {};
   return { xqport, xquser, xqclient };
+}
+
+/** Whether a command named a server or user of its own, of which the workspace's connection tells nothing. */
+function isAnother({ xqport, xquser }: SessionIdentity, details: ConnectionDetails | null): boolean {
+  return (xqport !== '' && xqport !== details?.getXQPort()) || (xquser !== '' && xquser !== details?.getXQUser());
+}
+
+/** The server and user that a command has failed with. */
+function identityOf(error: unknown, details: ConnectionDetails | null): SessionIdentity {
+  const named = identityFromError(error);
+  return isAnother(named, details) ? named : withDetails(named, details);
 }
 
 /** What the workspace's connection knows goes first. */

@@ -10,6 +10,8 @@ import { ConnectionDetails } from '../connection/connection-details.ts';
 import { ConnectionService } from '../connection/connection.service.ts';
 import { CharsetService } from '../servers/charset.service.ts';
 import { LoginUIFlowService } from '../sign-in/login-ui-flow.service.ts';
+import { LoginService } from '../sign-in/login.service.ts';
+import { Reauthentication } from './reauthentication.ts';
 import { SessionRecovery } from './session-recovery.service.ts';
 import { type ConnectionHooks, SessionRemedy } from './session-remedy.ts';
 
@@ -147,6 +149,36 @@ it('warns of a changed identity as such, wherever it turns up, and marks a failu
 
   const declined = recovery.run(W, () => Promise.reject(failure('connection', 5)), connectionWith());
   await expect(declined).rejects.toMatchObject({ code: 5, cancelledRemedy: SessionRemedy.Trust });
+});
+
+it('takes an answer that was given while a command ran for that command, too', async () => {
+  const recovery = TestBed.inject(SessionRecovery);
+  const hooks = connectionWith();
+  await hooks.establish();
+  const begunNow = () => Object.assign(failure('auth', 0), { askedAt: performance.now() });
+
+  const [late, later] = [begunNow(), begunNow()];
+  const ann = { cwd: '~', xqport: 's:1', xquser: 'ann' };
+  await TestBed.inject(LoginService).persistSuccessfulLogin({ ...ann, xqcharset: '', isUnicode: false });
+  const command = vi.fn<() => Promise<string>>().mockRejectedValueOnce(late).mockResolvedValue('done');
+  expect(await recovery.run(W, command, hooks)).toBe('done');
+
+  const declined = expect(recovery.run(W, () => Promise.reject(begunNow()), hooks)).rejects.toThrow('no');
+  await vi.waitFor(() => expect(headings()).toEqual(['Sign in again']));
+  await drawn();
+  await click('id-orvik-reauth-clickable-cancel');
+  await declined;
+  await expect(recovery.run(W, () => Promise.reject(later), hooks)).rejects.toMatchObject({
+    cancelledRemedy: SessionRemedy.Authenticate,
+  });
+});
+
+it('mends the connection that a command named, whatever the folder is connected to', async () => {
+  const signIn = vi.spyOn(TestBed.inject(Reauthentication), 'reauthenticate').mockResolvedValue(true);
+  const lost = Object.assign(failure('auth', 0), { sourceConnection: { xqport: 's:2', xquser: 'bob' } });
+  const command = vi.fn<() => Promise<string>>().mockRejectedValueOnce(lost).mockResolvedValue('done');
+  expect(await TestBed.inject(SessionRecovery).run('~', command, connectionWith())).toBe('done');
+  expect(signIn.mock.calls.map(([, { xqport, xquser }]) => [xqport, xquser])).toEqual([['s:2', 'bob']]);
 });
 
 it('does not forget character sets in circles', async () => {

@@ -13,14 +13,13 @@ import { LoginService } from '../sign-in/login.service.ts';
 import { CharsetService } from './charset.service.ts';
 import { isOverdue, recordCheckOutcome } from './check-clock.ts';
 import { type ClientsByRoot, type DiscoveredClient, KnownClients } from './known-clients.ts';
-import { KnownServers, type PairState, type ServerUser } from './known-servers.ts';
+import { KnownServers, pairKey, type PairState, type ServerUser } from './known-servers.ts';
 import { checkTicket, listClientsHere, serverSources } from './server-discovery.ts';
 import { type StoredServer, xqServersFile } from './xqservers-file.ts';
 
 const SILENT_DISCOVER_REARM_MS = 24 * 60 * 60 * 1000;
 const CLIENT_DISCOVERY_CONCURRENCY = 6;
 
-const pairKey = (server: string, user: string): string => `${server}\n${user}`;
 /** Failures that a user without a session meets as a matter of course. */
 const isExpected = (error: unknown): boolean =>
   error instanceof OrvikError && (error.category === ErrorCategory.Connection || error.category === ErrorCategory.Auth);

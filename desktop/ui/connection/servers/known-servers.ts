@@ -13,6 +13,9 @@ export interface ServerUser {
   user: string;
 }
 
+/** One text for a server and a user of it. */
+export const pairKey = (server: string, user: string): string => `${server}\n${user}`;
+
 interface Pair {
   state?: ConnectionState;
   /** When the question was asked whose answer the state is. */

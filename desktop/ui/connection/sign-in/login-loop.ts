@@ -4,6 +4,7 @@ import { errorToMessage } from '../../backend/index.ts';
 import { escapeMarkup, LoadingOverlayService } from '../../core/index.ts';
 import type { ProtoXQTicketResponse } from '../../schema/index.ts';
 import { ConsolidatedServerService } from '../servers/consolidated-server.service.ts';
+import { pairKey } from '../servers/known-servers.ts';
 import { openLoginModal } from './login-modal.component.ts';
 import { isPasswordChangeError, isTrustError, LoginRepairs, type LoginStepOutcome } from './login-repairs.ts';
 import { type LoginRequest, LoginService } from './login.service.ts';
@@ -85,7 +86,7 @@ export class LoginLoop {
           ? await this.loginService.loginWithSSO(request)
           : await this.loginService.loginWithPassword(request, password);
       const isUnicode = await this.loginService.probeUnicode(cwd, xqport, xquser);
-      return { xqport, xquser, ticket, isUnicode, isNew: !known.has(connectionKey(xqport, xquser)) };
+      return { xqport, xquser, ticket, isUnicode, isNew: !known.has(pairKey(xqport, xquser)) };
     });
   }
 
@@ -99,11 +100,7 @@ export class LoginLoop {
   private knownConnectionKeys(): ReadonlySet<string> {
     const servers = this.consolidatedServerService.GetServers();
     return new Set(
-      servers.flatMap((port) =>
-        this.consolidatedServerService.GetUsernames(port).map((user) => connectionKey(port, user)),
-      ),
+      servers.flatMap((port) => this.consolidatedServerService.GetUsernames(port).map((user) => pairKey(port, user))),
     );
   }
 }
-
-const connectionKey = (xqport: string, xquser: string): string => `${xqport}\n${xquser}`;
