@@ -13,15 +13,15 @@ export function absolute(folder: string): string {
 
 /**
  * A path inside the root, as it was given in a folder, in the form in which it is stored: relative to the root, with
- * "/" between the names. The root itself is "". What leads out of the root, or into the store, is refused.
+ * "/" between the names. The root itself is "". What leads out of the root, or into a store, is refused.
  */
 export function inside(root: string, path: string, from = root): string {
   const full = resolve(from, path);
   const found = relative(root, full);
   if (leadsOut(found)) throw new Failure('refused', `"${path}" lies outside the workspace.`);
   const inner = sep === '/' ? found : found.split(sep).join('/');
-  if (inner === storeName || inner.startsWith(`${storeName}/`))
-    throw new Failure('refused', `"${path}" belongs to the store of the workspace.`);
+  if (inner.split('/').includes(storeName))
+    throw new Failure('refused', `"${path}" belongs to the store of a workspace.`);
   return inner;
 }
 

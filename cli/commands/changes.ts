@@ -130,6 +130,7 @@ export const changesCommands = [
     options: {
       preview: { help: 'Changes nothing, and tells what would change.' },
       force: { help: 'Also fetches what the client workspace has already.' },
+      rebase: { help: 'Puts the fetched files below the local versions.' },
       'limit-files': limitFiles,
     },
     streams: true,

@@ -1,5 +1,6 @@
 import { Failure } from '../failure.ts';
 import { command } from '../grammar.ts';
+import { restoreMode } from './store.ts';
 
 export const experimentCommands = [
   command({
@@ -12,7 +13,10 @@ export const experimentCommands = [
     words: 'create experiment',
     help: 'Begins an experiment at the current version and switches to it.',
     names: { name: 'one' },
-    options: { description: { value: 'TEXT', help: 'What it is about.' } },
+    options: {
+      description: { value: 'TEXT', help: 'What it is about.' },
+      target: { value: 'VERSION', help: 'Begin at this version instead; stops when there are changes in the way.' },
+    },
     run: async (input) => (await import('../store/experiments.ts')).createExperiment(input),
   }),
   command({
@@ -20,10 +24,7 @@ export const experimentCommands = [
     help: 'Switches to an experiment, or to Main when none is named.',
     names: { name: 'optional' },
     options: {
-      mode: {
-        value: 'MODE',
-        help: 'safe stops when there are changes, hard drops them, keep-new drops all but new files.',
-      },
+      mode: restoreMode,
     },
     run: async (input) => (await import('../store/experiments.ts')).useExperiment(input),
   }),
@@ -68,7 +69,10 @@ export const experimentCommands = [
     help: 'Brings the changes of an experiment into the files of Main.',
     names: { name: 'one' },
     options: {
-      merge: { help: 'Make a version of Main of them at once.' },
+      merge: { help: 'Make a version of Main of them at once, also while an experiment is checked out.' },
+      mode: restoreMode,
+      'create-version': { help: 'Make a version of them at once.' },
+      preview: { help: 'Only say what would happen.' },
       changelist: { value: 'NUMBER', help: 'Open them in a changelist on the server.' },
       shelve: { value: 'NUMBER', help: 'Shelve them on the server.' },
     },

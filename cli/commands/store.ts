@@ -6,6 +6,11 @@ const stageOptions = {
 
 const preview = { help: 'Only say what would happen.' };
 
+export const restoreMode = {
+  value: 'MODE',
+  help: 'safe stops when there are changes, hard drops them, keep-new drops all but new files.',
+} as const;
+
 export const storeCommands = [
   command({
     words: 'create workspace',
@@ -69,6 +74,7 @@ export const storeCommands = [
       'changed-only': { help: 'Leave out files without a change when everything is tracked.' },
       'full-workspace': { help: 'Also list what is not tracked.' },
       'ignored-only': { help: 'List the ignored files directly in PATH.' },
+      'base-target': { value: 'VERSION', help: 'Compare with this version instead of the current one.' },
     },
     run: async (input) => (await import('../store/status.ts')).status(input),
     say: async (reply) => (await import('../store/terminal.ts')).sayStatus(reply),
@@ -129,10 +135,7 @@ export const storeCommands = [
     help: 'Brings the files to a version.',
     names: { target: 'one' },
     options: {
-      mode: {
-        value: 'MODE',
-        help: 'safe stops when there are changes, hard drops them, keep-new drops all but new files.',
-      },
+      mode: restoreMode,
       preview,
     },
     run: async (input) => (await import('../store/restore.ts')).restoreVersion(input),
@@ -153,6 +156,11 @@ export const storeCommands = [
       'gap-y': { value: 'PIXELS', help: 'The distance between versions.' },
       'node-radius': { value: 'PIXELS', help: 'The size of a version.' },
       'line-width': { value: 'PIXELS', help: 'The width of the lines.' },
+      from: { value: 'VERSION', help: 'The newest version to show.' },
+      'max-versions': { value: 'N', help: 'At most so many versions.' },
+      'head-color': { value: 'COLOR', help: 'The ring around the current version.' },
+      'track-colors': { value: 'COLORS', help: 'The colours of the lanes, with ";" between them.' },
+      encode: { value: 'FORM', help: 'svg:base64 or svg.' },
       'override-status': { help: 'Accepted for the client; the drawing shows no file status.' },
       'set-status': { help: 'Accepted for the client; the drawing shows no file status.' },
     },
@@ -164,6 +172,12 @@ export const storeCommands = [
     names: { hash: 'one' },
     options: { mode: { value: 'MODE', help: 'Also bring the files to it; changes that are in no version stay.' } },
     run: async (input) => (await import('../store/squash.ts')).squash(input),
+  }),
+  command({
+    words: 'migrate repo',
+    help: 'Brings the store of an older program up to date. A store that is up to date stays as it is.',
+    names: { paths: 'any' },
+    run: async (input) => (await import('../store/workspace.ts')).describeRepo(input),
   }),
   command({
     words: 'describe storage',
@@ -185,7 +199,12 @@ export const storeCommands = [
   command({
     words: 'prune unreferenced',
     help: 'Deletes versions and contents that nothing needs any more.',
-    options: { preview, mode: { value: 'MODE', help: 'Accepted for the client; only "force" is sent.' } },
+    options: {
+      preview,
+      mode: { value: 'MODE', help: 'Accepted for the client; only "force" is sent.' },
+      'objects-only': { help: 'Delete contents, and leave the versions.' },
+      'include-exchanged': { help: 'Also versions that belong to a changelist; there are none yet.' },
+    },
     run: async (input) => (await import('../store/storage.ts')).pruneUnreferenced(input),
   }),
 ];

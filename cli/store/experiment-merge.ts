@@ -2,9 +2,20 @@ import { Failure } from '../failure.ts';
 import { findExperiment } from './experiments.ts';
 import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
 import { ObjectWriter } from './objects.ts';
-import { change, mainId, openStore, pathIn, readState, type Experiment, type State, type Store } from './state.ts';
+import {
+  change,
+  mainId,
+  openStore,
+  pathIn,
+  readState,
+  type Experiment,
+  type State,
+  type Store,
+  type Version,
+} from './state.ts';
+import { modeOf } from './restore.ts';
 import { editTree, TreeReader } from './tree.ts';
-import { headIn } from './timeline.ts';
+import { headIn, takenBy } from './timeline.ts';
 import { addVersion } from './versions.ts';
 import { carryOut, planRestore } from './working-copy.ts';
 
@@ -29,7 +40,7 @@ function compareWithMain(store: Store, state: State, name: string): Comparison {
   while (first.parent !== mainId) first = state.experiments.find(({ id }) => id === first.parent)!;
   const treeOf = (hash: string): string => state.versions[hash]?.tree ?? '';
   const trees = {
-    base: experiment.merged || treeOf(first.base),
+    base: takenBy(state, state.versions[headIn(state, main).hash])[experiment.id] ?? treeOf(first.base),
     ours: treeOf(headIn(state, main).hash),
     theirs: treeOf(headIn(state, experiment).hash),
   };
@@ -114,29 +125,47 @@ async function mergedTree(store: Store, state: State, name: string): Promise<Com
   return { ...comparison, tree };
 }
 
+type Merged = Awaited<ReturnType<typeof mergedTree>>;
+
 /** Makes a new version of Main with the changes of an experiment. */
 export function mergeExperiment({ workdir, name }: MergeInput): Promise<{ body: object }> {
   const store = openStore(workdir);
   return change(store, async (state) => {
-    const { main, experiment, trees, tree } = await mergedTree(store, state, name);
-    const isNew = tree !== trees.ours;
-    if (isNew && state.active === mainId) await carryOut(store, await planRestore(store, state, tree, 'merge'));
-    const version = isNew ? addVersion(store, state, tree, `Applied "${experiment.label}".`, main) : undefined;
-    experiment.merged = trees.theirs;
-    experiment.choices = [];
-    return { body: { version: version?.hash ?? '' } };
+    const merged = await mergedTree(store, state, name);
+    if (merged.tree !== merged.trees.ours && state.active === mainId)
+      await carryOut(store, await planRestore(store, state, merged.tree, 'merge'));
+    return { body: { version: saveMerged(store, state, merged)?.hash ?? '' } };
   });
 }
 
+/** Main remembers what it has taken, as long as it has a version with it: the next merge goes on from there. */
+function saveMerged(store: Store, state: State, { main, experiment, trees, tree }: Merged): Version | undefined {
+  const isNew = tree !== trees.ours;
+  const version = isNew ? addVersion(store, state, tree, `Applied "${experiment.label}".`, main) : undefined;
+  const holder = version ?? state.versions[headIn(state, main).hash];
+  if (holder) holder.taken = { ...holder.taken, [experiment.id]: trees.theirs };
+  experiment.choices = [];
+  return version;
+}
+
+interface ApplyInput extends MergeInput {
+  mode: string | undefined;
+  'create-version': boolean;
+  preview: boolean;
+}
+
 /** Brings the changes of an experiment into the files of Main, where they wait for a version like any others. */
-export async function applyExperiment({ workdir, name }: MergeInput): Promise<string> {
-  const store = openStore(workdir);
+export async function applyExperiment(input: ApplyInput): Promise<string> {
+  const { name, preview } = input;
+  const store = openStore(input.workdir);
+  const mode = input.mode === undefined ? 'merge' : modeOf(input.mode);
   const count = await change(store, async (state) => {
     if (state.active !== mainId) throw new Failure('refused', 'Switch to Main first.');
-    const { tree } = await mergedTree(store, state, name);
-    const plan = await planRestore(store, state, tree, 'merge');
-    await carryOut(store, plan);
+    const merged = await mergedTree(store, state, name);
+    const plan = await planRestore(store, state, merged.tree, mode);
+    if (!preview) await carryOut(store, plan);
+    if (!preview && input['create-version']) saveMerged(store, state, merged);
     return plan.writes.length + plan.deletes.length;
   });
-  return `Applied "${name}": ${count} files changed.\n`;
+  return preview ? `"${name}" would change ${count} files.\n` : `Applied "${name}": ${count} files changed.\n`;
 }

@@ -128,6 +128,36 @@ describe('experiments', { concurrency: 8 }, () => {
     assert.deepEqual(workspace.files(), { ...merged, both: 'night again' });
   });
 
+  test('a merge that was taken back can be made again', async () => {
+    using workspace = await withExperiment({ a: '1' }, { a: '2', b: 'night' });
+    const { version } = await json(workspace, 'copy', 'experiment', 'Night', '--merge');
+    await workspace.run('remove', 'version', version);
+    await workspace.run('restore', 'version', 'main', '--mode=hard');
+    assert.deepEqual(workspace.files(), { a: '1' });
+    await json(workspace, 'copy', 'experiment', 'Night', '--merge');
+    assert.deepEqual(workspace.files(), { a: '2', b: 'night' });
+  });
+
+  test('an experiment without any version to go back to leaves the files', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ file: 'only copy' });
+    await workspace.run('create', 'experiment', 'Night');
+    await workspace.run('use', 'experiment', '--mode', 'hard');
+    assert.deepEqual(workspace.files(), { file: 'only copy' });
+  });
+
+  test('an experiment can begin at an older version', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ file: '1' });
+    const first = await workspace.save('first');
+    workspace.write({ file: '2' });
+    await workspace.save('second');
+    await workspace.run('create', 'experiment', 'Night', '--target', first);
+    assert.deepEqual([workspace.files(), await workspace.status()], [{ file: '1' }, {}]);
+    const { versionsList } = await workspace.run('list', 'versions');
+    assert.equal(versionsList.length, 1);
+  });
+
   test('a choice ends when either side changes again', async () => {
     using workspace = await withExperiment({ both: 'base' }, { both: 'night' });
     workspace.write({ both: 'main' });

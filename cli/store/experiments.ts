@@ -11,9 +11,9 @@ import { fill } from '../fill.ts';
 import { randomName } from './objects.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
-import { forgetVersions, headIn, primaryName, removeVersionFiles } from './timeline.ts';
+import { findVersion, forgetVersions, headIn, primaryName, removeVersionFiles } from './timeline.ts';
 import { headOf } from './versions.ts';
-import { carryOut, planRestore } from './working-copy.ts';
+import { carryOut, planRestore, type Plan } from './working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);
@@ -46,21 +46,27 @@ export function listExperiments({ workdir }: { workdir: string }): ProtoCmdListE
   return reply;
 }
 
-/** Begins an experiment at the head and checks it out. The files stay as they are. */
+/** Begins an experiment and checks it out. At the head, where it begins unless told otherwise, the files stay as they are. */
 export function createExperiment(input: {
   workdir: string;
   name: string;
   description: string | undefined;
+  target: string | undefined;
 }): Promise<ProtoCmdCreateExperiment> {
   const name = input.name.trim();
   const store = openStore(input.workdir);
-  return change(store, (state) => {
+  return change(store, async (state) => {
     if (!name) throw new Failure('refused', 'An experiment needs a name.');
     if (state.experiments.some((each) => each.name.toLowerCase() === name.toLowerCase()))
       throw new Failure('refused', `There is already an experiment "${name}".`);
     const id = `experiment-${randomName(4)}`;
     const target = primaryName({ id, name });
-    const { hash } = state.head;
+    const start = input.target ? findVersion(state, input.target) : undefined;
+    if (start && start.hash !== state.head.hash) {
+      await carryOut(store, await planRestore(store, state, start.tree, 'safe'));
+      state.stage = null;
+    }
+    const hash = start?.hash ?? state.head.hash;
     const parent = state.experiments.find((each) => each.id === state.active)!;
     parent.target = state.head.target;
     state.experiments.push(
@@ -73,6 +79,8 @@ export function createExperiment(input: {
   });
 }
 
+const nothing: Plan = { writes: [], deletes: [], since: 0 };
+
 /** Brings the files to an experiment; without a name to Main. */
 export function useExperiment(input: {
   workdir: string;
@@ -84,7 +92,9 @@ export function useExperiment(input: {
   return change(store, async (state) => {
     const experiment = findExperiment(state, input.name || 'Main');
     const head = headIn(state, experiment);
-    const plan = await planRestore(store, state, state.versions[head.hash]?.tree ?? '', mode);
+    const version = state.versions[head.hash];
+    // Without a version there is nothing to go to, and the files may have no other copy.
+    const plan = version ? await planRestore(store, state, version.tree, mode) : nothing;
     await carryOut(store, plan);
     state.stage = null;
     state.experiments.find(({ id }) => id === state.active)!.target = state.head.target;

@@ -227,7 +227,7 @@ function addMissing(
   const { reader, rules } = comparison;
   for (const name of new Set([...current.keys(), ...next.keys()])) {
     const answer = answered.get(name);
-    if (answer && answer !== answer.toUpperCase()) continue;
+    if (answer === 'd') continue;
     const inner = path ? `${path}/${name}` : name;
     const [before, staged] = [fileIn(current, name), fileIn(next, name)];
     if ((before || staged) && (!answer || answer === 'D') && rules.covers(inner))

@@ -2,7 +2,7 @@ import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/ind
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { mainId, openStore, readState, type Experiment, type State, type Version } from './state.ts';
-import { activeExperiment, primaryName, referencesOf, timeline } from './timeline.ts';
+import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './timeline.ts';
 
 interface Measures {
   left: number;
@@ -21,11 +21,23 @@ interface GraphInput {
   'gap-y': string | undefined;
   'node-radius': string | undefined;
   'line-width': string | undefined;
+  from: string | undefined;
+  'max-versions': string | undefined;
+  'head-color': string | undefined;
+  'track-colors': string | undefined;
+  encode: string | undefined;
 }
 
 const mainColor = '#5f8fca';
 /** For the lines beside the first one, in turn. */
 const sideColors = ['#b39ddb', '#7fc8b8', '#ebbb4e', '#f29d62', '#f58a86', '#63cf8f'];
+
+interface Colors {
+  /** For the versions of each lane; further lanes begin again after the first one. */
+  lanes: readonly string[];
+  /** For the ring around the current version. */
+  head: string;
+}
 
 /** A row of the timeline in the graph. */
 interface Node {
@@ -37,19 +49,32 @@ interface Node {
 export function renderGraph(input: GraphInput): ProtoGraphStructure {
   const state = readState(openStore(input.workdir));
   const experiment = activeExperiment(state);
-  const nodes = placeNodes(state, experiment);
+  const all = placeNodes(state, experiment);
+  const newest = input.from ? all.findIndex(({ version }) => version === findVersion(state, input.from)) : 0;
+  if (newest < 0) throw new Failure('refused', 'This version belongs to another experiment.');
+  const nodes = all.slice(newest, newest + numberOf(input['max-versions'], all.length));
   const reply = new ProtoGraphStructure();
   if (!nodes.length) return reply;
   const measures: Measures = {
-    left: pixels(input.pl, 16),
-    top: pixels(input.pt, 34),
-    gapX: pixels(input['gap-x'], 14),
-    gapY: pixels(input['gap-y'], 68),
-    radius: pixels(input['node-radius'], 8),
-    line: pixels(input['line-width'], 3),
+    left: numberOf(input.pl, 16),
+    top: numberOf(input.pt, 34),
+    gapX: numberOf(input['gap-x'], 14),
+    gapY: numberOf(input['gap-y'], 68),
+    radius: numberOf(input['node-radius'], 8),
+    line: numberOf(input['line-width'], 3),
   };
-  reply.setEncoding('svg:base64');
-  reply.setGraph(Buffer.from(draw(nodes, measures, state.head.hash, colorOf(experiment))).toString('base64'));
+  const encoding = input.encode ?? 'svg:base64';
+  if (encoding !== 'svg:base64' && encoding !== 'svg')
+    throw new Failure('invalidArguments', `The graph can't be drawn as "${encoding}", only as svg or svg:base64.`);
+  const own = colorOf(experiment);
+  const lanes = input['track-colors']?.split(';').map(checkColor) ?? [
+    own,
+    ...sideColors.filter((each) => each !== own),
+  ];
+  const colors: Colors = { lanes, head: checkColor(input['head-color'] ?? 'white') };
+  const picture = draw(nodes, measures, state.head.hash, colors);
+  reply.setEncoding(encoding);
+  reply.setGraph(encoding === 'svg' ? picture : Buffer.from(picture).toString('base64'));
   reply.setHead(state.head.hash);
   reply.setRightmostlane(Math.max(...nodes.map(({ lane }) => lane)));
   nodes.forEach(({ version, reference, lane }, row) => {
@@ -59,10 +84,17 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   return reply;
 }
 
-function pixels(text: string | undefined, usual: number): number {
+function numberOf(text: string | undefined, usual: number): number {
   const value = text === undefined ? usual : Number(text);
-  if (!Number.isFinite(value)) throw new Failure('invalidArguments', `"${text}" is no number of pixels.`);
+  if (!Number.isFinite(value)) throw new Failure('invalidArguments', `"${text}" is no number.`);
   return value;
+}
+
+/** It stands in the drawing as it is. */
+function checkColor(color: string): string {
+  if (!/^#?\w+$/.test(color))
+    throw new Failure('invalidArguments', `"${color}" is no colour: write "red" or "#ff0000".`);
+  return color;
 }
 
 /**
@@ -106,13 +138,13 @@ function colorOf({ id, properties }: Experiment): string {
   return `#${hex.map((each) => each.padStart(2, '0')).join('')}`;
 }
 
-function draw(nodes: readonly Node[], measures: Measures, head: string, main: string): string {
+function draw(nodes: readonly Node[], measures: Measures, head: string, colors: Colors): string {
   const { left, top, gapX, gapY, radius, line } = measures;
   const rows = new Map(nodes.map(({ version }, row) => [version.hash, row]));
   const x = (row: number): number => left + nodes[row]!.lane * gapX;
   const y = (row: number): number => top + row * gapY;
-  const others = sideColors.filter((each) => each !== main);
-  const color = ({ lane }: Node): string => (lane ? others[(lane - 1) % others.length]! : main);
+  const [main = '', ...others] = colors.lanes;
+  const color = ({ lane }: Node): string => (lane && others.length ? others[(lane - 1) % others.length]! : main);
   const lines = nodes.map((node, row) => {
     const parent = rows.get(node.version.parent);
     if (parent === undefined) return '';
@@ -124,7 +156,7 @@ function draw(nodes: readonly Node[], measures: Measures, head: string, main: st
     return `<path stroke="${color(node)}" d="M${fromX} ${y(row)}${road}"/>`;
   });
   const circles = nodes.map((node, row) => {
-    const mark = node.version.hash === head ? ' style="stroke:white"' : '';
+    const mark = node.version.hash === head ? ` style="stroke:${colors.head}"` : '';
     return `<circle cx="${x(row)}" cy="${y(row)}" r="${radius}" fill="${color(node)}"${mark}/>`;
   });
   const width = Math.max(...nodes.map((_, row) => x(row))) + radius + line + 1;

@@ -55,13 +55,16 @@ function place({ root, folder, since }: PlaceSetting, path: string, item: Item):
       return 'changed';
     }
     if (!before) mkdirSync(dirname(target), { recursive: true });
+    const own = lstatSync(temporary);
     move(temporary, target);
+    const stats = lstatSync(target);
+    // Someone may have written to it already. Then it has to be read to know what it holds.
+    const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size;
+    return [stats.size, isOwn ? stampOf(stats) : 0, item.hash];
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
-  const stats = lstatSync(target);
-  return [stats.size, stampOf(stats), item.hash];
 }
 
 function write(source: string, path: string, item: Item, before: Stats | undefined): void {

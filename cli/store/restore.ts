@@ -6,7 +6,7 @@ import {
 import { Failure } from '../failure.ts';
 import { change, openStore, pathIn, type State } from './state.ts';
 import { editStage } from './staging.ts';
-import { findVersion, referencesOf } from './timeline.ts';
+import { activeExperiment, findVersion, referencesOf, timeline } from './timeline.ts';
 import { TreeReader, type Item } from './tree.ts';
 import { versionItem } from './version-items.ts';
 import { carryOut, planRestore, type Mode, type Plan } from './working-copy.ts';
@@ -30,6 +30,9 @@ export function restoreVersion(input: {
   const mode = modeOf(input.mode);
   return change(store, async (state) => {
     const version = findVersion(state, input.target);
+    // A line of versions belongs to one experiment, so that no other one can take it apart.
+    if (!timeline(state, activeExperiment(state)).includes(version))
+      throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
     const plan = await planRestore(store, state, version.tree, mode);
     if (!input.preview) {
       await carryOut(store, plan);

@@ -34,7 +34,7 @@ interface Header {
 }
 
 /** Counted up when the records change, so that older ones are not misread. */
-const layout = 1;
+const layout = 2;
 const headerSize = 8;
 
 const cachePath = (folder: string): string => join(folder, 'cache', 'status');

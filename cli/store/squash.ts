@@ -9,6 +9,7 @@ import {
   forgetVersions,
   primaryName,
   removeVersionFiles,
+  takenBy,
   timeline,
 } from './timeline.ts';
 import { carryOut, planRestore } from './working-copy.ts';
@@ -35,6 +36,7 @@ export async function squash(input: {
       state.stage = null;
       reply.setRestored(true);
     }
+    version.taken = takenBy(state, version);
     const name = primaryName(experiment);
     state.references = state.references.filter((each) => each.experiment !== experiment.id);
     state.references.push({ name, hash: version.hash, experiment: experiment.id });

@@ -23,6 +23,8 @@ export interface Version {
   message: string;
   /** The object that lists the top folder. */
   tree: string;
+  /** For experiments that it has taken over: the top folder that each of them had then, by id. */
+  taken?: Record<string, string>;
 }
 
 /** A name for the newest version of a line of work. */
@@ -44,8 +46,6 @@ export interface Experiment {
   properties: [key: string, value: string][];
   /** The reference that the head followed when another experiment was checked out. */
   target: string;
-  /** The top folder of what Main has already taken over; empty when it has taken over nothing. */
-  merged: string;
   /** For files that both sides have changed: the side to keep, as long as both are as they were then. */
   choices: Choice[];
 }
@@ -92,7 +92,7 @@ export function newState(name: string): State {
 export function newExperiment(
   of: Pick<Experiment, 'id' | 'name' | 'target'> & Partial<Pick<Experiment, 'description' | 'parent' | 'base'>>,
 ): Experiment {
-  return { label: of.name, description: '', parent: '', base: '', properties: [], merged: '', choices: [], ...of };
+  return { label: of.name, description: '', parent: '', base: '', properties: [], choices: [], ...of };
 }
 
 const statePath = (store: Store): string => join(store.folder, 'state.json');

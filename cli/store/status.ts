@@ -7,6 +7,7 @@ import {
 import { scan, scanOne, type Found } from './scan.ts';
 import { openStore, pathIn, readState } from './state.ts';
 import { Bit } from './status-bits.ts';
+import { findVersion } from './timeline.ts';
 
 interface StatusInput {
   workdir: string;
@@ -16,11 +17,14 @@ interface StatusInput {
   'changed-only': boolean;
   'full-workspace': boolean;
   'ignored-only': boolean;
+  'base-target': string | undefined;
 }
 
 export async function status(input: StatusInput): Promise<ProtoCmdStatus> {
   const store = openStore(input.workdir);
   const state = readState(store);
+  const base = input['base-target'];
+  if (base) Object.assign(state, { head: { hash: findVersion(state, base).hash, target: '' }, stage: null });
   const everything = input['full-workspace'];
   const path = input.path === undefined ? undefined : pathIn(store, input.path);
   if (input['ignored-only'])

@@ -57,15 +57,18 @@ function superfluous(store: Store, state: State): (area: Area, file: StoredFile)
 function neededContents(store: Store, state: State): Set<string> {
   const reader = new TreeReader(store.folder);
   const needed = new Set<string>();
+  // A file may well have the content of a listing, which then still has to be gone through.
+  const folders = new Set<string>();
   const add = (hash: string): void => {
-    if (!hash || needed.has(hash)) return;
+    if (!hash || folders.has(hash)) return;
+    folders.add(hash);
     needed.add(hash);
     for (const item of reader.items(hash).values())
       if (item.type === 'D') add(item.hash);
       else needed.add(item.hash);
   };
-  for (const { tree } of Object.values(state.versions)) add(tree);
-  for (const { merged } of state.experiments) add(merged);
+  for (const { tree, taken = {} } of Object.values(state.versions))
+    for (const top of [tree, ...Object.values(taken)]) add(top);
   add(state.stage ?? '');
   return needed;
 }
@@ -149,5 +152,7 @@ export const pruneStages = (input: PruneInput): Promise<ProtoCmdPruneStages> =>
   prune(input, new ProtoCmdPruneStages(), ['stages']);
 
 /** Deletes versions and contents that no experiment and no stage has any more. */
-export const pruneUnreferenced = (input: PruneInput): Promise<ProtoCmdPruneUnreferenced> =>
-  prune(input, new ProtoCmdPruneUnreferenced(), ['versions', 'objects']);
+export const pruneUnreferenced = (
+  input: PruneInput & { 'objects-only': boolean },
+): Promise<ProtoCmdPruneUnreferenced> =>
+  prune(input, new ProtoCmdPruneUnreferenced(), input['objects-only'] ? ['objects'] : ['versions', 'objects']);

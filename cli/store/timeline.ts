@@ -42,6 +42,14 @@ export function timeline(state: State, { id, base }: Experiment): Version[] {
   return [...found].sort((a, b) => b.date - a.date);
 }
 
+/** What a version holds of experiments, itself or from a version before it: the last top folder of each, by id. */
+export function takenBy(state: State, version: Version | undefined): Record<string, string> {
+  const taken: Record<string, string> = {};
+  for (let at = version; at; at = state.versions[at.parent])
+    for (const [id, tree] of Object.entries(at.taken ?? {})) taken[id] ??= tree;
+  return taken;
+}
+
 /** The version that a text names: a hash or the beginning of one, a reference, or HEAD, as when nothing is given. */
 export function findVersion(state: State, text = 'HEAD'): Version {
   const name = text || 'HEAD';

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -175,9 +176,77 @@ describe('versions', { concurrency: 8 }, () => {
     rmSync(outside, { recursive: true });
   });
 
+  test('a restore deletes nothing behind a link', async () => {
+    using workspace = await Workspace.make();
+    const outside = mkdtempSync(join(tmpdir(), 'orvik-outside-'));
+    writeFileSync(join(outside, 'a'), 'mine');
+    workspace.write({ b: '1' });
+    const first = await workspace.save('first');
+    workspace.write({ 'd/a': '1' });
+    await workspace.save('second');
+    workspace.remove('d');
+    symlinkSync(outside, join(workspace.root, 'd'));
+    await workspace.run('untrack', '--', 'd');
+    await workspace.run('track', '--', 'd/a');
+    await workspace.run('restore', 'version', first, '--mode=hard');
+    assert.deepEqual(readdirSync(outside), ['a']);
+    rmSync(outside, { recursive: true });
+  });
+
+  test('a version without the ignore file does not make private files its own', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ file: '1' });
+    const first = await workspace.save('first');
+    workspace.write({ secret: 'mine', '.xqignore': 'secret\n' });
+    await workspace.save('second');
+    await workspace.run('restore', 'version', first);
+    await workspace.run('restore', 'version', 'main', '--mode=hard');
+    assert.equal(workspace.files()['secret'], 'mine');
+  });
+
+  test('a workspace in another one keeps its own versions', async () => {
+    using workspace = await Workspace.make();
+    const inner = orvikHere({});
+    const folder = join(workspace.root, 'inner');
+    await inner(folder, 'create', 'workspace', folder);
+    await inner(folder, 'track', '--', '.');
+    workspace.write({ outer: '1' });
+    const first = await workspace.save('outer');
+    workspace.write({ 'inner/file': '1' });
+    await inner(folder, 'stage', '--', '.');
+    await inner(folder, 'create', 'version', '--description', 'inner');
+    await workspace.run('restore', 'version', first, '--mode=hard');
+    await inner(folder, 'restore', 'version', 'HEAD', '--mode=hard');
+    assert.deepEqual(workspace.files('inner')['inner/file'], '1');
+  });
+
+  test('a file that looks like a listing of the store does not hide it from a reclaim', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ 'z/file': '1' });
+    const first = await workspace.save('first');
+    const { version } = await workspace.run('describe', 'version', first);
+    const hash: string = version.itemsMap.find(([path]: [string]) => path === 'z')[1].hash;
+    const listing = readFileSync(join(workspace.root, '.orvik/objects', hash.slice(0, 2), hash.slice(2, 4), hash));
+    workspace.write({ copy: listing });
+    await workspace.save('second');
+    await workspace.run('remove', 'version', first);
+    await workspace.run('prune', 'unreferenced');
+    workspace.remove('z');
+    await workspace.run('restore', 'version', 'main');
+    assert.equal(workspace.files()['z/file'], '1');
+  });
+
+  test('a store that has lost its state is not made anew', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ file: '1' });
+    await workspace.save('first');
+    workspace.remove('.orvik/state.json');
+    assert.match(await workspace.failure('create', 'workspace', workspace.root), /state\.json is missing/);
+  });
+
   test('paths that lead out of the workspace or into its store are refused', async () => {
     using workspace = await Workspace.make();
-    for (const path of ['..', '../x', '/etc/passwd', 'a/../../x', '.orvik/state.json'])
+    for (const path of ['..', '../x', '/etc/passwd', 'a/../../x', '.orvik/state.json', 'inner/.orvik'])
       for (const command of [['stage'], ['track'], ['untrack'], ['restore', 'item', 'HEAD']])
         assert.match(
           await workspace.failure(...command, '--', path),
@@ -288,6 +357,23 @@ describe('versions', { concurrency: 8 }, () => {
     await workspace.run('remove', 'version', first);
     assert.deepEqual(await parents(), []);
     assert.deepEqual(await workspace.status(), { file: 8 });
+  });
+
+  test('removing the first version while its files are checked out keeps the later ones', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ file: '1' });
+    const first = await workspace.save('first');
+    workspace.write({ file: '2' });
+    await workspace.save('second');
+    await workspace.run('restore', 'version', first);
+    await workspace.run('remove', 'version', first);
+    assert.deepEqual(workspace.files(), { file: '1' });
+    await workspace.save('third');
+    const { versionsList } = await workspace.run('list', 'versions');
+    assert.deepEqual(
+      versionsList.map(({ message }: any) => message),
+      ['third', 'second'],
+    );
   });
 
   test('squashing keeps one version, and the changes that are in none', async () => {

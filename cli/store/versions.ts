@@ -139,22 +139,31 @@ export async function removeVersions({
 }): Promise<ProtoRemoveResult> {
   const store = openStore(workdir);
   const gone = await change(store, (state) => {
-    for (const version of hashes.map((hash) => findVersion(state, hash))) removeVersion(state, version);
+    for (const version of new Set(hashes.map((hash) => findVersion(state, hash)))) removeVersion(state, version);
     return forgetVersions(state);
   });
   removeVersionFiles(store, gone);
   return fill(new ProtoRemoveResult(), { removedversions: gone });
 }
 
-function removeVersion(state: State, { hash, parent }: Version): void {
+function removeVersion(state: State, { hash, parent, taken }: Version): void {
   const experiment = activeExperiment(state);
   const line = timeline(state, experiment);
   if (hash === experiment.base || !line.some((each) => each.hash === hash))
     throw new Failure('refused', 'This version belongs to another experiment. Switch to it to remove the version.');
-  for (const child of line) if (child.parent === hash) child.parent = parent;
+  for (const child of line) {
+    if (child.parent !== hash) continue;
+    child.parent = parent;
+    child.taken = { ...taken, ...child.taken };
+  }
   const above = parent in state.versions ? parent : '';
   for (const reference of referencesOf(state, experiment.id)) if (reference.hash === hash) reference.hash = above;
   state.references = state.references.filter((each) => each.hash);
   if (state.head.hash === hash) state.head = { hash: above, target: state.head.target };
-  if (!state.head.hash) state.head.target = primaryName(experiment);
+  if (state.head.hash) return;
+  // The first version has gone. Where others are left, the next one has to stand on them, or they would be lost.
+  const target = primaryName(experiment);
+  const left = referencesOf(state, experiment.id);
+  const reference = left.find(({ name }) => name === target) ?? left[0];
+  state.head = reference ? { hash: reference.hash, target: reference.name } : { hash: '', target };
 }

@@ -2,6 +2,7 @@ import {
   existsSync,
   lstatSync,
   readdirSync,
+  readFileSync,
   readlinkSync,
   rmdirSync,
   rmSync,
@@ -16,7 +17,7 @@ import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks } from './keep.ts';
 import { digestOf, hashFile, objectPath } from './objects.ts';
 import { isChangedSince, type Placed, type PlaceSetting } from './place-job.ts';
-import { readIgnoreFile, Rules } from './rules.ts';
+import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
 import { learn } from './scan-cache.ts';
 import { scan, topFolders } from './scan.ts';
 import type { State, Store } from './state.ts';
@@ -49,6 +50,8 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   const { head, stage } = topFolders(state);
   const reader = new TreeReader(store.folder);
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  // What the version ignores would count as new after the restore, and as a change to drop with the next one.
+  const later = new Rules([], ignoreFileIn(store, reader, tree));
   const fileAt = (top: string, path: string): Item | undefined => {
     const item = reader.find(top, path);
     return item?.type === 'D' ? undefined : item;
@@ -65,6 +68,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
       const same = bits & workingBits ? holds(join(store.root, path), wanted) : staged!.hash === wanted.hash;
       if (same) continue;
     }
+    if (isPresent && !fileAt(head, path) && later.isIgnored(path, false)) continue;
     if (mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
     if (mode === 'keep-new' && isPresent && !fileAt(head, path)) continue;
     if (mode === 'merge' && bits && !sameContent(fileAt(head, path), wanted)) throw uncommitted();
@@ -73,6 +77,11 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     else plan.deletes.push(path);
   }
   return plan;
+}
+
+function ignoreFileIn({ folder }: Store, reader: TreeReader, tree: string): string {
+  const item = reader.find(tree, ignoreFile);
+  return item?.type === 'F' ? readFileSync(objectPath(folder, item.hash), 'utf8') : '';
 }
 
 /**

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import {
   ProtoCmdCreateWorkspace,
@@ -29,6 +29,11 @@ export async function createWorkspace(input: {
   const { withLock } = await import('./lock.ts');
   await withLock(store.folder, () => {
     if (isStore(store)) throw new Failure('refused', `There is already a workspace at ${input.folder}.`);
+    if (readdirSync(join(store.folder, 'versions')).length)
+      throw new Failure(
+        'refused',
+        `${store.folder} holds versions of a workspace whose state.json is missing. Bring that file back, or move the folder away.`,
+      );
     writeState(store, newState(input.name?.trim() || basename(root)));
   });
   return fill(new ProtoCmdCreateWorkspace(), { workdir: input.folder });
