@@ -11,8 +11,6 @@ import { NgIcon } from '@ng-icons/core';
     class: 'button icon-only transparent',
     type: 'button',
     '[attr.aria-label]': 'iconButton()',
-    // Whoever clicks knows the button, and the tooltip would cover what opens.
-    '(click)': 'tooltip.hide()',
   },
   template: `<ng-icon class="icon {{ iconSize() }}" [name]="icon()" />`,
 })
@@ -24,9 +22,8 @@ export class IconButtonComponent {
   /** What the tooltip says when the name alone is not enough. */
   readonly hint = input('');
 
-  protected readonly tooltip = inject(MatTooltip);
-
   constructor() {
-    effect(() => void (this.tooltip.message = this.hint() || this.iconButton()));
+    const tooltip = inject(MatTooltip);
+    effect(() => void (tooltip.message = this.hint() || this.iconButton()));
   }
 }

@@ -21,6 +21,7 @@ import { LoadingOverlayComponent } from '../frame/loading-overlay.component.ts';
 import { SplashScreenService } from '../frame/splash-screen.service.ts';
 import { CrashReportClient } from '../telemetry/crash-report-client.ts';
 import { ScreenTimes } from '../telemetry/screen-times.service.ts';
+import { hideTooltips } from './hide-tooltips.ts';
 import { HostMessages } from './host-messages.ts';
 import { RouterToDiskNavigationService } from './router-to-disk-navigation.service.ts';
 import { AppStart } from './start-app.ts';
@@ -81,6 +82,7 @@ export class AppComponent {
       void crashReports.captureException(error);
     });
     inject(HostMessages).listen();
+    document.addEventListener('click', hideTooltips, { capture: true });
     // These follow the router from the first navigation on.
     inject(ScreenTimes);
     inject(SplashScreenService);

@@ -26,7 +26,7 @@ beforeEach(() => {
 });
 afterEach(() => setExecutablePath(undefined));
 
-/** Starts a window: the screen it comes to, and the failure that it reports to a script run. */
+/** Starts a window: the first screen that it shows, and the failure that it reports to a script run. */
 async function start(files: Record<string, string>): Promise<{ screen: string; bootError: unknown }> {
   for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
   const runIfRequested = vi.fn(async (_bootError: unknown) => {});
@@ -39,13 +39,12 @@ async function start(files: Record<string, string>): Promise<{ screen: string; b
   });
   const router = TestBed.inject(Router);
   await router.navigateByUrl('/');
-  const showScreens = vi.fn();
+  const showScreens = vi.fn(() => router.url);
   await TestBed.inject(AppStart)
     .startApp(showScreens)
     .catch(() => undefined);
   expect(showScreens).toHaveBeenCalledOnce();
-  await vi.waitFor(() => expect(router.currentNavigation()).toBeNull());
-  return { screen: router.url, bootError: runIfRequested.mock.lastCall![0] };
+  return { screen: showScreens.mock.results[0]!.value as string, bootError: runIfRequested.mock.lastCall![0] };
 }
 
 const accepted = { 'terms-accepted.txt': '', 'prefs.json': '{"shareLevel": 0}' };

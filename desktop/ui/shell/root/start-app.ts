@@ -31,7 +31,7 @@ export class AppStart {
       await this.chooseFirstScreen(versionKnown);
     } catch (error) {
       bootError = error;
-      void this.router.navigate(['/error'], { queryParams: { message: errorToMessage(error) } });
+      await this.router.navigate(['/error'], { queryParams: { message: errorToMessage(error) } });
       throw error;
     } finally {
       showScreens();
@@ -39,18 +39,21 @@ export class AppStart {
     }
   }
 
-  /** The welcome on a new installation, what's new after an update, else whatever the window was opened on. */
+  /**
+   * The welcome on a new installation, what's new after an update, else whatever the window was opened on. It is there
+   * before anything shows, or another screen would flash up first.
+   */
   private async chooseFirstScreen(versionKnown: Promise<void>): Promise<void> {
     const versionFile = joinPath(Prefs.getAppData(), 'version.txt');
     const { appVersion } = host().boot;
     if (await Prefs.wizardRequired()) {
       await saveFile(versionFile, appVersion);
-      void this.router.navigateByUrl('/wizard');
+      await this.router.navigateByUrl('/wizard');
       return;
     }
     await Prefs.init();
     const lastVersion = readLastVersion(versionFile);
-    if (valid(lastVersion) && lt(lastVersion, appVersion)) void this.router.navigateByUrl('/releasenotes');
+    if (valid(lastVersion) && lt(lastVersion, appVersion)) await this.router.navigateByUrl('/releasenotes');
     if (lastVersion !== appVersion) await saveFile(versionFile, appVersion);
     await versionKnown;
   }
