@@ -60,7 +60,7 @@ it('shows the newest versions and the real changes of a large workspace, with ex
     getVersions: () =>
       Array.from(
         { length: 300 },
-        (_, n) => ({ hash: `v${n}`, getMessage: () => '', getDate: () => n }) as VersionSummary,
+        (_, n) => ({ hash: `v${n}`, getMessage: () => '', getDate: () => 1_798_170_179_403 }) as VersionSummary,
       ),
     getReferences: () => [{ hash: 'v0', getName: () => 'main' } as VersionReference],
     getStatusItems: () => new Map([...unchanged, ignored, ...changed]),
@@ -87,7 +87,8 @@ it('shows the newest versions and the real changes of a large workspace, with ex
     statusItemsTruncated: true,
     staging: true,
   });
-  expect([state.versions.length, state.versions[0]!.hash, state.statusItems.length]).toEqual([256, 'v0', 1024]);
+  expect([state.versions.length, state.statusItems.length]).toEqual([256, 1024]);
+  expect(state.versions[0]).toMatchObject({ hash: 'v0', date: 1_798_170_179 });
   expect(state.statusItems.slice(0, 4).map((item) => item.path)).toEqual(['deck', 'Mast', 'sail', 'file0']);
   expect(TestBed.inject(StatusStateContributor).getStateSnapshot().busyReasons).toEqual(['stage']);
 });

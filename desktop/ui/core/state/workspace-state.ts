@@ -90,7 +90,7 @@ export class WorkspaceStateContributor implements StateContributor {
         hash: version.hash,
         parent: version.parent,
         message: version.getMessage(),
-        date: version.getDate(),
+        date: Math.floor(version.getDate() / 1000),
       })),
       versionsTruncated: versions.length > MOST_VERSIONS,
       referenceCount: references.length,

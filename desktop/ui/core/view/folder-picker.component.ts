@@ -6,7 +6,8 @@ import { tablerArrowUp, tablerFolder } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../backend/index.ts';
 import { makeDir } from '../files/file-system.ts';
 import { DirListFlags, listDir } from '../files/list-dir.ts';
-import { basename, joinPath, normalizePath, parentPath } from '../files/paths.ts';
+import { basename, joinPath, normalizePath, parentPath, resolvePath } from '../files/paths.ts';
+import { sanitizeAddress } from '../navigation/disk-navigation.ts';
 import { DialogFrameComponent } from './dialog-frame.component.ts';
 import { AppButtonComponent } from './orvik-button.component.ts';
 
@@ -50,7 +51,7 @@ async function foldersIn(folder: string): Promise<string[]> {
           aria-label="Folder"
           spellcheck="false"
           [value]="folder()"
-          (keydown.enter)="folder.set(normal(address.value))"
+          (keydown.enter)="goTo(address)"
         />
       </div>
       <ul class="folders">
@@ -130,7 +131,6 @@ export class FolderPickerComponent {
   protected readonly icon = tablerFolder;
   protected readonly up = tablerArrowUp;
   protected readonly name = basename;
-  protected readonly normal = normalizePath;
 
   protected readonly folder = signal(normalizePath(this.data.startsAt));
   protected readonly parent = computed(() => parentPath(this.folder()));
@@ -141,6 +141,12 @@ export class FolderPickerComponent {
     const error = this.folders.error() ?? this.creation();
     return error && errorToMessage(error);
   });
+
+  /** What is typed without a root lies below the folder on show. */
+  protected goTo(address: HTMLInputElement): void {
+    this.folder.set(resolvePath(this.folder(), sanitizeAddress(address.value)));
+    address.value = this.folder();
+  }
 
   protected async create(name: string): Promise<void> {
     if (!name.trim()) return;

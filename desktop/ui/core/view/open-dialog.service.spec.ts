@@ -42,16 +42,21 @@ it('walks through folders itself where the system has no dialog for them', async
   find('.folder').click();
   await vi.waitFor(() => expect(folders()).toEqual(['harbour']));
 
-  const fresh = find<HTMLInputElement>('[aria-label="Name of a new folder"]');
-  const create = (name: string) => {
-    fresh.value = name;
-    fresh.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  const enter = (label: string, text: string) => {
+    const field = find<HTMLInputElement>(`[aria-label="${label}"]`);
+    field.value = text;
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
   };
+  const create = (name: string) => enter('Name of a new folder', name);
   create('\0');
   await vi.waitFor(() => expect(find('.empty').textContent).toMatch(/null bytes/));
   create('quay');
   await vi.waitFor(() => expect(find('.empty').textContent).toBe('No folders in here.'));
   expect(existsSync(`${home}/art 9/quay`)).toBe(true);
+  enter('Folder', '../harbour/');
+  await vi.waitFor(() =>
+    expect(find<HTMLButtonElement>('#id-orvik-folder-picker-clickable-choose button').disabled).toBe(false),
+  );
   find('#id-orvik-folder-picker-clickable-choose').click();
-  expect(await chosen).toEqual([`${home}/art 9/quay`]);
+  expect(await chosen).toEqual([`${home}/art 9/harbour`]);
 });
