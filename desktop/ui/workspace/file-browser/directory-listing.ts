@@ -39,7 +39,7 @@ export class DirectoryListing {
 
   private suppressWatcherRefresh = false;
   private lastReading: Promise<DirListing[]> | undefined;
-  private readonly changedPaths = new Set<string>();
+  private hasChanged = false;
 
   constructor() {
     const { diskNavigation } = this;
@@ -75,7 +75,7 @@ export class DirectoryListing {
     }
   }
 
-  /** Something was done to the files here. Large folders are not watched, so the browser looks by itself. */
+  /** Something has happened to the files here. Large folders are not watched, so whoever does it tells the browser. */
   filesChanged(): void {
     if (this.location.isInWorkspace()) this.status.refreshStatus();
     void this.readFilesFromDisk(true);
@@ -101,6 +101,7 @@ export class DirectoryListing {
     this.list.loadingDir.set(false);
     this.list.diskItems.set(entries);
     this.selection.forget(gone);
+    this.facts.readAgain();
     if (isSelectedInView || !keepScroll) this.showSelected();
   }
 
@@ -159,14 +160,11 @@ export class DirectoryListing {
   private async onFileChangeDir({ nav, eventRelpath }: DirChangeEvent): Promise<void> {
     const isHere = nav.absPath === this.location.activeNav().absPath;
     if (this.suppressWatcherRefresh || !isHere || !eventRelpath) return;
-    this.changedPaths.add(eventRelpath);
-    if (this.changedPaths.size > 1) return;
     // Changes come in a row when many files are copied; one look answers for all of them.
+    if (this.hasChanged) return;
+    this.hasChanged = true;
     await Promise.resolve();
-    const paths = [...this.changedPaths];
-    this.changedPaths.clear();
-    if (this.location.isInWorkspace()) this.status.refreshStatus();
-    await this.readFilesFromDisk(true);
-    for (const path of paths) this.facts.invalidateWatchedPath(path);
+    this.hasChanged = false;
+    this.filesChanged();
   }
 }

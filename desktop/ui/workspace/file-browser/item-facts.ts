@@ -1,6 +1,5 @@
 import { effect, inject, Injectable, signal, untracked } from '@angular/core';
-import { dateTimeFormatter, type FileStatus, formatBytes, joinPath, lstatMany } from '../../core/index.ts';
-import { BrowserLocation } from './browser-location.ts';
+import { dateTimeFormatter, type FileStatus, formatBytes, lstatMany } from '../../core/index.ts';
 import type { BrowserItem, ItemSysStats } from './browser-item.ts';
 import { ItemLayout } from './item-layout.ts';
 
@@ -19,11 +18,9 @@ function sysStatsOf({ size, mtimeMs, isDirectory }: FileStatus): ItemSysStats {
 /** Sizes and times of items, read when the items are drawn: a folder can hold far more than anyone looks at. */
 @Injectable()
 export class ItemFacts {
-  private readonly location = inject(BrowserLocation);
   private readonly layout = inject(ItemLayout);
 
   private readonly stats = signal(new Map<string, ItemSysStats>(), { equal: () => false });
-  /** Paths that were asked for since the folder was entered, or have changed since. */
   private readonly statQueue = new Set<string>();
   private statProcessing = false;
 
@@ -38,11 +35,11 @@ export class ItemFacts {
     return this.stats().get(abspath) ?? unknown;
   }
 
-  /** An entry of the shown folder has changed. */
-  invalidateWatchedPath(relpath: string): void {
-    const abspath = joinPath(this.location.activeNav().absPath, relpath);
-    if (!this.stats().has(abspath)) return;
-    this.statQueue.add(abspath);
+  /** Whatever is known may have changed. The items in view keep their facts until there are new ones. */
+  readAgain(): void {
+    const [known, drawn] = [this.stats(), this.layout.drawnItems()];
+    this.stats.set(new Map(drawn.map(({ stats }) => [stats.abspath, known.get(stats.abspath) ?? unknown])));
+    for (const { hasDiskData, stats } of drawn) if (hasDiskData) this.statQueue.add(stats.abspath);
     void this.processQueue();
   }
 

@@ -1,14 +1,18 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import type { CdkVirtualScrollViewport } from '@angular/cdk/scrolling';
 import { ElementRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
+import { of } from 'rxjs';
 import { DiskNavigationService } from '../../core/index.ts';
 import { currentMessageSeq, messagesSince } from '../../core/log/user-message-log.ts';
 import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
 import { BrowserList } from './browser-list.ts';
 import { fileBrowserParts } from './file-browser-parts.ts';
 import { ItemClipboard } from './item-clipboard.ts';
+import { ItemFacts } from './item-facts.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
+import { ItemLayout } from './item-layout.ts';
 import { ItemRename } from './item-rename.ts';
 import { NewItem } from './new-item.ts';
 
@@ -79,4 +83,21 @@ it('gives new files and pasted pictures names of their own', async () => {
     'untitled folder',
   ]);
   expect(readFileSync(`${folder}/sub/clipboard 1.png`, 'utf8')).toBe('picture');
+});
+
+it('shows the size that a file has now, whenever the folder is looked at again', async () => {
+  const facts = TestBed.inject(ItemFacts);
+  const size = () => (TestBed.tick(), facts.sysStatsOf(`${folder}/taken.png`).sizeStr);
+  const rows = { start: 0, end: 4 };
+  const viewport = {
+    renderedRangeStream: of(rows),
+    getRenderedRange: () => rows,
+    getViewportSize: () => 400,
+    measureScrollOffset: () => 0,
+  };
+  TestBed.inject(ItemLayout).virtualScroll.set(viewport as unknown as CdkVirtualScrollViewport);
+  await vi.waitFor(() => expect(size()).toBe('9 Bytes'));
+  writeFileSync(`${folder}/taken.png`, 'taken again');
+  TestBed.inject(DiskNavigationService).refresh();
+  await vi.waitFor(() => expect(size()).toBe('11 Bytes'));
 });
