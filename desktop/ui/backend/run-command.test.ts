@@ -226,6 +226,9 @@ describe('runs of the back end', () => {
       assert.deepEqual([events.at(-1)!.exitCode, events.at(-1)!.error], [-1, true]);
     }
     assert.equal(heard.length, 2);
+    await assert.rejects(runCommand('human', ['login'], { envs: { PW: 'sec\0ret' } }), {
+      message: "Spawn error: The property 'options.env['PW']' must be a string without null bytes.",
+    });
   });
 
   test('the search takes the first executable file on an absolute path, and only programs on Windows', async () => {

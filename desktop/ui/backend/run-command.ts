@@ -91,7 +91,8 @@ async function runToEnd(args: string[], env: Record<string, string>, log: (text:
     end = await launcher().run(executable, ['--stdin'], CLI_OUTPUT_LIMIT_BYTES, { env, input });
   } catch (cause) {
     const { message, code } = cause as Error & { code?: string };
-    const text = `Spawn error: ${message}`;
+    // What can't be handed on is quoted at the end, and may be a password.
+    const text = `Spawn error: ${message.replace(/ Received .*/s, '')}`;
     const error = code === 'ENOENT' ? missing(text) : new InvokeCliError(text, args, -1, nothing);
     errorListener?.(error);
     announceEnd();
