@@ -52,9 +52,12 @@ const shows = async (title: string): Promise<void> => {
   await vi.waitFor(() => expect(heading()).toBe(title), { timeout: 20_000 });
   await drawn();
 };
-async function enter(text: string): Promise<void> {
+async function asksForPassword(): Promise<void> {
   await shows('Sign in to Ravelint XQ Server');
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(passwordField), { timeout: 20_000 });
+}
+async function enter(text: string): Promise<void> {
+  await asksForPassword();
   await fill(passwordField, text);
   await click('login-connection-button-primary');
 }
@@ -76,6 +79,17 @@ it('asks one question at a time, and keeps nothing of a sign-in that was given u
   await click('id-orvik-login-modal-clickable-charset-cancel');
   expect(await end).toMatchObject({ success: false, mode: LoginDialogMode.Back, xqport: '' });
   expect([signedIn, TestBed.inject(ConsolidatedServerService).GetServers()]).toEqual([[], []]);
+});
+
+it('asks for the password when the session that was picked has ended', async () => {
+  const ann = { cwd: '~', xqport, xquser: 'ann', xqcharset: '', isUnicode: false };
+  await TestBed.inject(LoginService).persistSuccessfulLogin(ann);
+  const end = flow.openLoginDialog({});
+  await shows('Choose a Connection');
+  await click('id-orvik-connectionpicker-clickable-connection-0');
+  await asksForPassword();
+  await click('id-orvik-login-modal-clickable-cancel');
+  expect(await end).toMatchObject({ success: false });
 });
 
 it('signs a calling program in and out without a question', async () => {
