@@ -13,6 +13,7 @@ const isFilled = (value: unknown): value is string => typeof value === 'string' 
 export class AnthropicKey {
   readonly #file: string;
   readonly #secrets: SecretStore;
+  #last: Promise<unknown> = Promise.resolve();
 
   constructor(folder: string, secrets: SecretStore) {
     this.#file = join(folder, 'prefs.json');
@@ -88,7 +89,14 @@ export class AnthropicKey {
     }
   }
 
-  async #answer(work: () => Promise<void>): Promise<{ ok: boolean; error?: string }> {
+  /** One change after the other: the system may ask the person to unlock its key store, and meanwhile another comes. */
+  #answer(work: () => Promise<void>): Promise<{ ok: boolean; error?: string }> {
+    const answer = this.#last.then(() => this.#try(work));
+    this.#last = answer;
+    return answer;
+  }
+
+  async #try(work: () => Promise<void>): Promise<{ ok: boolean; error?: string }> {
     try {
       await work();
       return { ok: true };
