@@ -15,7 +15,8 @@ const desktop = join(import.meta.dirname, '../../desktop');
 export async function runScript(
   folder: string,
   content: unknown,
-  { args = [], env = {} }: { args?: string[]; env?: Record<string, string> } = {},
+  // Whoever waits for the run gives up after `patience` milliseconds, as with Ctrl+C.
+  { args = [], env = {}, patience }: { args?: string[]; env?: Record<string, string>; patience?: number } = {},
 ): Promise<{ code: number | null; result: ScriptRunResult }> {
   const file = join(folder, 'case.json');
   writeFileSync(file, JSON.stringify(content));
@@ -23,6 +24,8 @@ export async function runScript(
     cwd: desktop,
     env: programEnv(folder, { env }),
     stdio: 'ignore',
+    timeout: patience,
+    killSignal: 'SIGINT',
   });
   const [code] = (await once(program, 'close')) as [number | null];
   assert.equal(existsSync(`${file}.result.json.partial`), false);

@@ -9,11 +9,11 @@ import { runScript } from './run-script.ts';
 const folder = mkdtempSync(join(tmpdir(), 'orvik-script-'));
 after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
 
-async function runCase(name: string, content: unknown, args: string[] = []) {
+async function runCase(name: string, content: unknown, args: string[] = [], patience?: number) {
   const home = join(folder, name);
   seedProfile(home);
   mkdirSync(join(home, 'ship/.orvik'), { recursive: true });
-  return runScript(home, content, { args, env: { SHIP: join(home, 'ship') } });
+  return runScript(home, content, { args, patience, env: { SHIP: join(home, 'ship') } });
 }
 
 const openShip = { command: 'navigation.open-dir', payload: { path: '${ship}' } };
@@ -58,13 +58,17 @@ test('a case that does not hold ends with 1', async () => {
 });
 
 test('a case that never ran ends with 2', async () => {
-  const [invalid, late] = await Promise.all([
+  const never = { state: 'app.status', field: 'busy', op: 'eq', value: 'never' };
+  const endless = { ...openShip, await: never, awaitTimeoutMs: 600_000 };
+  const [invalid, late, interrupted] = await Promise.all([
     runCase('invalid', { name: 'empty', steps: [] }),
     runCase('late', { name: 'late', vars, steps: [openShip] }, ['--script-timeout=1']),
+    runCase('interrupted', { name: 'interrupted', vars, steps: [endless] }, [], 10_000),
   ]);
-  assert.deepEqual([invalid.code, late.code], [2, 2]);
+  assert.deepEqual([invalid.code, late.code, interrupted.code], [2, 2, 2]);
   assert.equal(invalid.result.abortReason, "scriptInvalid: 'steps' must contain at least one step");
   assert.match(late.result.abortReason, /^runTimedOut: no result within 1ms\./);
+  assert.match(interrupted.result.abortReason, /^programEnded: /);
 });
 
 test('a program at the debugging port finds every command and state of the window', async () => {

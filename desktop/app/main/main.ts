@@ -63,6 +63,7 @@ let quitting = false;
 async function quit(code = 0): Promise<void> {
   if (quitting) return;
   quitting = true;
+  run?.abort('programEnded: the program ended before its window had reported a result.');
   daemon.kill();
   stopDrives();
   await shell.close();
@@ -114,13 +115,10 @@ channels.add({
 // Ready: the helpers, then the first window.
 if (!underTest && !scriptMode) void daemon.start();
 shell.on('all-closed', (exitCode) => {
-  run?.abort('windowClosed: the window closed before it had reported a result.');
-  if (process.platform !== 'darwin') void quit(exitCode);
+  if (run || process.platform !== 'darwin') void quit(exitCode);
 });
 shell.on('lost', (code, complaint) => {
-  const loss = `The browser that draws the windows has ended (${code}).`;
-  console.error(`${loss} ${complaint.trim()}`);
-  run?.abort(`browserLost: ${loss}`);
+  console.error(`The browser that draws the windows has ended (${code}). ${complaint.trim()}`);
   void quit(1);
 });
 const first = windows.createMainWindow();

@@ -11,9 +11,9 @@ test('a run without a verdict counts as one that never happened, and the first r
   const run = registerScriptModeHandlers({ scriptPath: '/case.json', outPath, timeoutMs: 60_000 }, (code) =>
     codes.push(code),
   );
-  run.abort('windowClosed');
+  run.abort('programEnded');
   const { name, passed, abortReason, steps } = JSON.parse(readFileSync(outPath, 'utf8')) as Record<string, unknown>;
-  assert.deepEqual([codes, name, passed, abortReason, steps], [[2], '/case.json', false, 'windowClosed', []]);
+  assert.deepEqual([codes, name, passed, abortReason, steps], [[2], '/case.json', false, 'programEnded', []]);
 
   rmSync(outPath);
   run.finish({ passed: true });

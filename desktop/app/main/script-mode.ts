@@ -49,7 +49,7 @@ export function exitCodeOf({ abortReason, passed }: Verdict): ScriptExitCode {
 export interface ScriptRun {
   /** Takes the window's result. */
   finish(result: object): void;
-  /** Ends a run whose window can't report any more. */
+  /** Ends a run that can't have a result any more. */
   abort(abortReason: string): void;
 }
 
