@@ -121,5 +121,5 @@ it('changes nothing of the first choice when the workspace could not be listed',
   expect(tree.pathspecsOne()).toEqual(['art', 'notes.txt']);
   expect(tree.pathspecsGlob()).toEqual(['art/**', 'notes.txt']);
   tree.clear();
-  expect(tree.pathspecsOne()).toEqual(['.']);
+  expect(tree.pathspecsOne()).toEqual([]);
 });

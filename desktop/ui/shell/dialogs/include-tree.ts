@@ -122,7 +122,7 @@ export class IncludeTree {
 
   /** The chosen paths; the one path "." stands for the whole workspace. */
   pathspecsOne(): string[] {
-    if (this.rootIsUnknown && this.chosen.length) return [...new Set(this.chosen.map(withoutGlob))];
+    if (this.rootIsUnknown) return [...new Set(this.chosen.map(withoutGlob))];
     if (this.tree.every((node) => node.checked)) return ['.'];
     return [...new Set(this.pathspecsGlob().map(withoutGlob))];
   }
