@@ -8,7 +8,6 @@ import {
   lstatSync,
   mkdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -20,6 +19,7 @@ import type { Jobs } from './crew.ts';
 import { createFile, statsAt, temporaryPath } from './files.ts';
 import { stampOf, type Known } from './folder-scan.ts';
 import { objectPath } from './objects.ts';
+import { replaceUnlessChanged } from './swap.ts';
 import type { Item } from './tree.ts';
 
 export interface PlaceSetting {
@@ -39,10 +39,6 @@ export function start(setting: PlaceSetting): Jobs {
   return { place: (task) => (JSON.parse(task) as [string, Item][]).map(([path, item]) => place(setting, path, item)) };
 }
 
-export function isChangedSince(stats: Stats | undefined, since: number): boolean {
-  return stats !== undefined && since > 0 && stats.ctimeMs > since;
-}
-
 /** Writes a file aside and puts it in its place whole, so that no moment and no crash leaves half of it. */
 function place({ root, folder, since }: PlaceSetting, path: string, item: Item): Placed {
   const target = join(root, path);
@@ -50,16 +46,15 @@ function place({ root, folder, since }: PlaceSetting, path: string, item: Item):
   try {
     const before = statsAt(target);
     write(objectPath(folder, item.hash), temporary, item, before);
-    if (isChangedSince(statsAt(target), since)) {
-      rmSync(temporary);
-      return 'changed';
-    }
     if (!before) mkdirSync(dirname(target), { recursive: true });
     const own = lstatSync(temporary);
-    move(temporary, target);
+    if (!replaceUnlessChanged(temporary, target, since)) {
+      rmSync(temporary, { force: true });
+      return 'changed';
+    }
     const stats = lstatSync(target);
-    // Someone may have written to it already. Then it has to be read to know what it holds.
-    const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size;
+    // Someone may have written to it already, or may do so without a trace where the disk counts in whole seconds.
+    const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size && stats.mtimeMs % 1000 !== 0;
     return [stats.size, isOwn ? stampOf(stats) : 0, item.hash];
   } catch (error) {
     rmSync(temporary, { force: true });
@@ -81,19 +76,5 @@ function write(source: string, path: string, item: Item, before: Stats | undefin
     futimesSync(file, now, now);
   } finally {
     closeSync(file);
-  }
-}
-
-/** The store may lie on another disk than a folder of the workspace; then the file moves in two steps. */
-function move(from: string, to: string): void {
-  try {
-    renameSync(from, to);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
-    const beside = `${to}.orvik-new`;
-    rmSync(beside, { force: true });
-    copyFileSync(from, beside);
-    renameSync(beside, to);
-    rmSync(from);
   }
 }

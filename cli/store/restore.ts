@@ -4,6 +4,7 @@ import {
   ProtoRestoreVersionResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { readIgnoreFile, Rules } from './rules.ts';
 import { change, openStore, pathIn, type State } from './state.ts';
 import { editStage } from './staging.ts';
 import { activeExperiment, findVersion, referencesOf, timeline } from './timeline.ts';
@@ -63,7 +64,7 @@ export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion 
   return reply;
 }
 
-/** Brings back one file, or all files of a folder, whatever has become of them. */
+/** Brings back one file, or all files of a folder that are looked after, whatever has become of them. */
 export function restoreItem(input: { workdir: string; target: string; path: string }): Promise<ProtoCmdRestoreItem> {
   const store = openStore(input.workdir);
   const path = pathIn(store, input.path);
@@ -72,7 +73,9 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
     const { tree } = findVersion(state, input.target);
     const item = path ? reader.find(tree, path) : undefined;
     if (!item) throw new Failure('fileUnknown', `The version holds no "${input.path}".`);
-    const writes: [string, Item][] = item.type === 'D' ? [...reader.files(item.hash, path)] : [[path, item]];
+    const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+    const writes: [string, Item][] =
+      item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
     await carryOut(store, { writes, deletes: [], since: 0 });
     await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();

@@ -16,11 +16,12 @@ import { statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks } from './keep.ts';
 import { digestOf, hashFile, objectPath } from './objects.ts';
-import { isChangedSince, type Placed, type PlaceSetting } from './place-job.ts';
+import type { Placed, PlaceSetting } from './place-job.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
 import { learn } from './scan-cache.ts';
 import { scan, topFolders } from './scan.ts';
 import type { State, Store } from './state.ts';
+import { removeUnlessChanged } from './swap.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from './status-bits.ts';
 import { differences, sameContent, TreeReader, type Item } from './tree.ts';
 
@@ -117,8 +118,7 @@ export async function carryOut(store: Store, plan: Plan): Promise<void> {
   checkWay(root, plan);
   const emptied = new Set<string>();
   for (const path of deletes) {
-    if (isChangedSince(statsAt(join(root, path)), since)) throw changedMeanwhile(path);
-    rmSync(join(root, path), { force: true });
+    if (!removeUnlessChanged(join(root, path), since, folder)) throw changedMeanwhile(path);
     emptied.add(dirname(path));
   }
   for (const path of emptied) removeEmpty(root, path);
