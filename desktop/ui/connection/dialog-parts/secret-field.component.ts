@@ -33,6 +33,7 @@ import { IconButtonComponent } from '../../core/index.ts';
           [id]="toggleId()"
           [iconButton]="isVisible() ? 'Hide password' : 'Show password'"
           [hint]="isVisible() ? 'Hide Password' : 'Show Password'"
+          [matTooltipShowDelay]="250"
           [icon]="isVisible() ? 'featherEyeOff' : 'featherEye'"
           (mousedown)="$event.preventDefault()"
           (click)="$event.stopPropagation(); isVisible.set(!isVisible())"

@@ -6,7 +6,9 @@ import { NgIcon } from '@ng-icons/core';
 @Component({
   selector: 'button[iconButton]',
   imports: [NgIcon],
-  hostDirectives: [{ directive: MatTooltip, inputs: ['matTooltipPosition', 'matTooltipDisabled'] }],
+  hostDirectives: [
+    { directive: MatTooltip, inputs: ['matTooltipPosition', 'matTooltipDisabled', 'matTooltipShowDelay'] },
+  ],
   host: {
     class: 'button icon-only transparent',
     type: 'button',
