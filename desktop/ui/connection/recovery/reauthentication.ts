@@ -17,33 +17,25 @@ export class Reauthentication {
   private readonly loginService = inject(LoginService);
   private readonly loginUIFlowService = inject(LoginUIFlowService);
   private readonly signIns = new SingleFlight<boolean>();
-  /** Who has signed in last, by whichever road, or would not; and when. */
-  private readonly answers = new Map<string, { at: number; signedIn: boolean }>();
+  /** When each user has signed in last, by whichever road. */
+  private readonly signedInAt = new Map<string, number>();
 
   constructor() {
     this.loginService.onLogin$
       .pipe(takeUntilDestroyed())
-      .subscribe(({ xqport, xquser }) =>
-        this.answers.set(pairKey(xqport, xquser), { at: performance.now(), signedIn: true }),
-      );
+      .subscribe(({ xqport, xquser }) => this.signedInAt.set(pairKey(xqport, xquser), performance.now()));
   }
 
-  /** How the user has answered since a command began, by which it was too early; nothing when they were not asked. */
-  answerSince({ xqport, xquser }: SessionIdentity, askedAt: number): boolean | undefined {
-    const answer = this.answers.get(pairKey(xqport, xquser));
-    return answer && askedAt < answer.at ? answer.signedIn : undefined;
+  /** Whether the user has signed in since a command began, which was too early for it. */
+  hasSignedInSince({ xqport, xquser }: SessionIdentity, askedAt: number): boolean {
+    return askedAt < (this.signedInAt.get(pairKey(xqport, xquser)) ?? 0);
   }
 
   /** True when the user has signed in. */
   reauthenticate(workdir: string, identity: SessionIdentity, reason: string): Promise<boolean> {
     const { xqport, xquser } = identity;
     if (!xqport || !xquser) return this.signIns.run(workdir, () => this.askForServerToo(workdir, reason));
-    const key = pairKey(xqport, xquser);
-    return this.signIns.run(key, async () => {
-      const signedIn = await this.runReauthentication(workdir, identity, reason);
-      if (!signedIn) this.answers.set(key, { at: performance.now(), signedIn });
-      return signedIn;
-    });
+    return this.signIns.run(pairKey(xqport, xquser), () => this.runReauthentication(workdir, identity, reason));
   }
 
   private async askForServerToo(workdir: string, reason: string): Promise<boolean> {

@@ -57,15 +57,11 @@ export class SessionRecovery {
         this.reportUnrecoverable(error);
         throw error;
       }
-      const answer = this.answerSince(error, remedy, hooks);
-      if (answer) {
-        // The session that is there by now has not been tried yet.
+      if (remedy === SessionRemedy.Authenticate && this.cameTooEarly(error, hooks)) {
         await hooks.waitForReady();
         return this.run(workdir, command, hooks);
       }
-      const declined: HealthOutcome = { healthy: false, cancelledRemedy: remedy };
-      const { healthy, cancelledRemedy } =
-        answer === false ? declined : await this.ensureHealthyConnection(workdir, remedy, hooks, error);
+      const { healthy, cancelledRemedy } = await this.ensureHealthyConnection(workdir, remedy, hooks, error);
       if (!healthy) {
         if (cancelledRemedy && error instanceof OrvikError) error.cancelledRemedy = cancelledRemedy;
         throw error;
@@ -74,10 +70,10 @@ export class SessionRecovery {
     return command();
   }
 
-  /** What the user has said to the question that a failure calls for, if that was while the command ran. */
-  private answerSince(error: unknown, remedy: SessionRemedy, hooks: ConnectionHooks): boolean | undefined {
-    if (remedy !== SessionRemedy.Authenticate || !(error instanceof OrvikError) || !error.askedAt) return undefined;
-    return this.reauthentication.answerSince(identityOf(error, hooks.read()), error.askedAt);
+  /** Whether a command hasn't tried the session yet that is there by now. */
+  private cameTooEarly(error: unknown, hooks: ConnectionHooks): boolean {
+    if (!(error instanceof OrvikError) || error.askedAt === undefined) return false;
+    return this.reauthentication.hasSignedInSince(identityOf(error, hooks.read()), error.askedAt);
   }
 
   /** Asks for the character set of a Unicode server; true when one was chosen. */

@@ -151,26 +151,14 @@ it('warns of a changed identity as such, wherever it turns up, and marks a failu
   await expect(declined).rejects.toMatchObject({ code: 5, cancelledRemedy: SessionRemedy.Trust });
 });
 
-it('takes an answer that was given while a command ran for that command, too', async () => {
+it('asks nobody for a password who has signed in while the command ran', async () => {
   const recovery = TestBed.inject(SessionRecovery);
   const hooks = connectionWith();
-  await hooks.establish();
-  const begunNow = () => Object.assign(failure('auth', 0), { askedAt: performance.now() });
-
-  const [late, later] = [begunNow(), begunNow()];
+  const late = Object.assign(failure('auth', 0), { askedAt: performance.now() });
   const ann = { cwd: '~', xqport: 's:1', xquser: 'ann' };
   await TestBed.inject(LoginService).persistSuccessfulLogin({ ...ann, xqcharset: '', isUnicode: false });
   const command = vi.fn<() => Promise<string>>().mockRejectedValueOnce(late).mockResolvedValue('done');
   expect(await recovery.run(W, command, hooks)).toBe('done');
-
-  const declined = expect(recovery.run(W, () => Promise.reject(begunNow()), hooks)).rejects.toThrow('no');
-  await vi.waitFor(() => expect(headings()).toEqual(['Sign in again']));
-  await drawn();
-  await click('id-orvik-reauth-clickable-cancel');
-  await declined;
-  await expect(recovery.run(W, () => Promise.reject(later), hooks)).rejects.toMatchObject({
-    cancelledRemedy: SessionRemedy.Authenticate,
-  });
 });
 
 it('mends the connection that a command named, whatever the folder is connected to', async () => {
