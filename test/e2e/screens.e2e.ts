@@ -109,17 +109,6 @@ async function choose(menu: string, item: string): Promise<void> {
   await page.getByRole('menuitem', { name: item }).click();
 }
 
-test('the menu makes everything larger, also after it was back at its actual size', async () => {
-  const zoom = async (item: string, size: number): Promise<void> => {
-    await choose('View', item);
-    await program.page.waitForFunction(`getComputedStyle(document.documentElement).zoom === '${size}'`);
-  };
-  await zoom('Zoom In', 1.2);
-  await zoom('Actual Size', 1);
-  await zoom('Zoom In', 1.2);
-  await zoom('Actual Size', 1);
-});
-
 test('the menu gathers a diagnosis to copy, also where no server is set up', async () => {
   const { page } = program;
   await choose('Help', 'Help us Diagnose...');

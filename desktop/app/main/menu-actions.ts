@@ -2,6 +2,7 @@ import { manifest } from '../shared/manifest.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import { openCalls } from '../shell/os-open.ts';
 import { windowCalls } from '../shell/window-calls.ts';
+import { zoom } from '../shell/zoom.ts';
 import { drawnMenu, getMenuTemplate, type MenuAction } from './application-menu.ts';
 import { sendTo, sendWhenHeard, type MessageHandlers, type RequestHandlers } from './channels.ts';
 import { getErrorMessage } from './host-files.ts';
@@ -15,10 +16,6 @@ interface Needs {
   checkForUpdates(): Promise<void>;
   quit(): void;
 }
-
-/** Sets the size of everything in a window, as a script that knows the present one as `now`. */
-const zoom = (window: AppWindow, next: string): Promise<unknown> =>
-  window.evaluate(`(({ style }, now = Number(style.zoom) || 1) => (style.zoom = ${next}))(document.documentElement)`);
 
 /** The standard actions, by role. */
 function runRole(role: string, window: AppWindow, quit: () => void): unknown {
@@ -38,11 +35,11 @@ function runRole(role: string, window: AppWindow, quit: () => void): unknown {
     case 'forceReload':
       return window.command('Page.reload', { ignoreCache: role === 'forceReload' });
     case 'resetZoom':
-      return zoom(window, '1');
+      return zoom(window, 'reset');
     case 'zoomIn':
-      return zoom(window, 'now * 1.2');
+      return zoom(window, 'in');
     case 'zoomOut':
-      return zoom(window, 'now / 1.2');
+      return zoom(window, 'out');
     case 'togglefullscreen':
       return calls.toggleFullscreen();
     case 'minimize':

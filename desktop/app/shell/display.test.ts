@@ -6,6 +6,7 @@ import type { AppWindow } from './app-window.ts';
 import { startScreen } from './testing/screen.ts';
 import { startTestShell } from './testing/shell.ts';
 import { X11Clipboard } from './x11-clipboard.ts';
+import { zoom } from './zoom.ts';
 
 const onLinux = { skip: process.platform !== 'linux' };
 
@@ -19,7 +20,7 @@ async function standsAt(window: AppWindow, expected: [number, number, number, nu
 }
 
 test(
-  'a window on X11 has no frame but its own: it can be moved, pulled, dimmed and kept on top',
+  'a window on X11 has no frame but its own: it can be moved, pulled, dimmed, zoomed and kept on top',
   onLinux,
   async (t) => {
     const screen = await startScreen();
@@ -59,6 +60,18 @@ test(
       unknown
     >;
     assert.deepEqual([opacity, alwaysOnTop, canSetOpacity], [0.5, true, true]);
+
+    for (const [way, scale] of [
+      ['in', 1.1],
+      ['out', 1],
+      ['out', 0.9],
+      ['reset', 1],
+    ] as const) {
+      await zoom(window, way);
+      await run(
+        `while (devicePixelRatio.toFixed(1) !== '${scale.toFixed(1)}') await new Promise(requestAnimationFrame)`,
+      );
+    }
   },
 );
 

@@ -24,7 +24,7 @@ declare module 'x11' {
     SetSelectionOwner(owner: number, selection: number): void;
     ConvertSelection(requestor: number, selection: number, target: number, property: number): void;
     QueryPointer(window: number, answer: Answer<{ rootX: number; rootY: number }>): void;
-    require(extension: 'randr', answer: Answer<Randr>): void;
+    require<E extends keyof Extensions>(extension: E, answer: Answer<Extensions[E]>): void;
     terminate(): void;
   }
 
@@ -42,6 +42,13 @@ declare module 'x11' {
   export type SelectionEvent =
     | SelectionNotify
     | (Omit<SelectionNotify, 'type' | 'name'> & { name: 'SelectionRequest' | 'SelectionClear' });
+
+  export interface Extensions {
+    randr: Randr;
+    xtest: {
+      FakeInput(type: number, key: number, delay: number, window: number, x: number, y: number): void;
+    };
+  }
 
   export interface Randr {
     GetScreenResourcesCurrent(window: number, answer: Answer<{ crtcs: number[]; config_timestamp: number }>): void;

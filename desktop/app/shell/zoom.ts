@@ -1,0 +1,29 @@
+import type { AppWindow } from './app-window.ts';
+import { outputOf } from './processes.ts';
+
+export type Zoom = 'in' | 'out' | 'reset';
+
+/** The keys by which people zoom, as each system numbers or names them. */
+const x11Keys = { in: 86, out: 82, reset: 19 };
+const windowsKeys = { in: '{ADD}', out: '{SUBTRACT}', reset: '0' };
+const macKeys = {
+  in: { key: '=', code: 'Equal', nativeVirtualKeyCode: 24 },
+  out: { key: '-', code: 'Minus', nativeVirtualKeyCode: 27 },
+  reset: { key: '0', code: 'Digit0', nativeVirtualKeyCode: 29 },
+};
+
+/** Makes everything in the focused window larger or smaller. The browser can do that well, but hears the keyboard alone. */
+export async function zoom(window: AppWindow, way: Zoom): Promise<void> {
+  if (window.onDisplay) await window.onDisplay.display.pressWithControl(x11Keys[way]);
+  else if (process.platform === 'win32')
+    await outputOf('powershell', [
+      '-NoProfile',
+      '-Command',
+      `(New-Object -ComObject WScript.Shell).SendKeys('^${windowsKeys[way]}')`,
+    ]);
+  else if (process.platform === 'darwin') {
+    const command = 4;
+    for (const type of ['rawKeyDown', 'keyUp'])
+      await window.command('Input.dispatchKeyEvent', { type, modifiers: command, ...macKeys[way] });
+  } else throw new Error('This display takes no keys from programs: zoom with Ctrl and the plus or minus key.');
+}
