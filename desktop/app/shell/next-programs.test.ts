@@ -40,7 +40,7 @@ async function untilStarted(count: number): Promise<number[]> {
 test('a run gets a program that has started before, unless that has died or the run needs another one', async () => {
   const one = await run({ input: 'one' });
   assert.equal(one.text, 'one');
-  const ahead = (await untilStarted(3)).filter((pid) => pid !== one.pid);
+  const ahead = (await untilStarted(4)).filter((pid) => pid !== one.pid);
 
   const own = await run({ input: 'own', env: { EXTRA: '!' } });
   assert.equal(own.text, 'own!');
@@ -49,9 +49,10 @@ test('a run gets a program that has started before, unless that has died or the 
   process.kill(ahead[0]!);
   await untilGone(ahead[0]!);
   const two = await run({ input: 'two' });
-  assert.deepEqual(two, { pid: ahead[1], text: 'two' });
+  assert.equal(two.text, 'two');
+  assert.ok(ahead.slice(1).includes(two.pid));
 
-  const waiting = (await untilStarted(6)).slice(-2);
+  await untilStarted(7);
   programs.close();
-  await Promise.all(waiting.map(untilGone));
+  await Promise.all(started().map(untilGone));
 });

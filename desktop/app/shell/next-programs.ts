@@ -3,37 +3,42 @@ import type { ProcessOptions } from '../shared/bridge.ts';
 import { startChild } from './processes.ts';
 
 /** Short runs in a row end sooner than a program starts. */
-const AHEAD = 2;
+const AHEAD = 3;
 const KEPT_MS = 60_000;
 
-/** Programs that run again and again: the next ones have started already, and wait for their input. */
+/** Programs that run again and again: once one has ended, the next have started already and wait for their input. */
 export class NextPrograms {
+  /** What the waiting programs are. */
   #name = '';
   readonly #waiting = new Set<ChildProcess>();
   #timer: NodeJS.Timeout | undefined;
 
   start(command: string, args: string[], options: ProcessOptions): ChildProcess {
     const { runsAgain, env, cwd, input } = options;
-    const isPlain = runsAgain && cwd === undefined && !Object.keys(env ?? {}).length;
-    if (isPlain) this.#turnTo(JSON.stringify([command, ...args]));
-    const [ready] = isPlain ? this.#waiting : [];
-    if (ready) this.#waiting.delete(ready);
-    const child = ready ?? startChild(command, args, options);
+    const isPlain = cwd === undefined && !Object.keys(env ?? {}).length;
+    const child = runsAgain && isPlain ? this.#take(command, args) : startChild(command, args, options);
     child.stdin!.end(input);
-    if (isPlain) this.#startAhead(command, args);
     return child;
   }
 
   /** Ends the programs that wait. */
   close(): void {
+    this.#name = '';
     clearTimeout(this.#timer);
     for (const child of this.#waiting) child.kill();
     this.#waiting.clear();
   }
 
-  #turnTo(name: string): void {
+  #take(command: string, args: string[]): ChildProcess {
+    const name = JSON.stringify([command, ...args]);
     if (name !== this.#name) this.close();
     this.#name = name;
+    const [child = startChild(command, args)] = this.#waiting;
+    this.#waiting.delete(child);
+    child.once('exit', () => {
+      if (name === this.#name) this.#startAhead(command, args);
+    });
+    return child;
   }
 
   #startAhead(command: string, args: string[]): void {

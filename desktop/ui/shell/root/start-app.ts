@@ -24,17 +24,17 @@ export class AppStart {
     try {
       await this.initializer.finished;
       setExecutablePath(backEndPath());
-      // It takes a run of the back end, which goes on beside everything below.
-      const versionKnown = this.telemetryService.determineFullVersion();
       await this.telemetryService.init().catch((error: unknown) => this.crashReports.captureException(error));
       await this.workspacesService.init();
-      await this.chooseFirstScreen(versionKnown);
+      await this.chooseFirstScreen();
     } catch (error) {
       bootError = error;
       await this.router.navigate(['/error'], { queryParams: { message: errorToMessage(error) } });
       throw error;
     } finally {
       showScreens();
+      // The back end takes a while to answer, and no screen waits for it.
+      await this.telemetryService.determineFullVersion();
       void this.scriptDoorService.runIfRequested(bootError);
     }
   }
@@ -43,7 +43,7 @@ export class AppStart {
    * The welcome on a new installation, what's new after an update, else whatever the window was opened on. It is there
    * before anything shows, or another screen would flash up first.
    */
-  private async chooseFirstScreen(versionKnown: Promise<void>): Promise<void> {
+  private async chooseFirstScreen(): Promise<void> {
     const versionFile = joinPath(Prefs.getAppData(), 'version.txt');
     const { appVersion } = host().boot;
     if (await Prefs.wizardRequired()) {
@@ -55,7 +55,6 @@ export class AppStart {
     const lastVersion = readLastVersion(versionFile);
     if (valid(lastVersion) && lt(lastVersion, appVersion)) await this.router.navigateByUrl('/releasenotes');
     if (lastVersion !== appVersion) await saveFile(versionFile, appVersion);
-    await versionKnown;
   }
 }
 
