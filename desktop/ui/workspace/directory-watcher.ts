@@ -6,6 +6,8 @@ export type DirEventName = 'add' | 'change' | 'unlink' | 'addDir' | 'unlinkDir';
 export interface DirectoryWatcherOptions {
   /** Patterns of entries that tell nothing. Everything lies directly in the folder, so only their names count. */
   ignored?: readonly string[];
+  /** From now on nothing is missed. */
+  onReady?(): void;
   onEvent(name: DirEventName, relpath: string): void;
   onError(error: unknown): void;
 }
@@ -55,7 +57,10 @@ export function createDirectoryWatcher(folder: string, options: DirectoryWatcher
   let closed = false;
 
   function compare(now: Map<string, Trace>): void {
-    told ??= now;
+    if (!told) {
+      told = now;
+      options.onReady?.();
+    }
     for (const name of new Set([...told.keys(), ...now.keys()])) {
       const [before, trace] = [told.get(name), now.get(name)];
       const pending = unsettled.get(name);

@@ -47,9 +47,12 @@ export class FileWatcherService {
   private _activeNav: DiskNavigation;
   private _dirMonitor: (() => void) | undefined;
   private _watchDirMissing = false;
+  private readonly started = new Subject<DiskNavigation>();
   private readonly changed = new Subject<DirChangeEvent>();
   private readonly exceeded = new Subject<DiskNavigation>();
 
+  /** The folder is watched from now on; what changed before isn't told. */
+  readonly onStartWatching$: Observable<DiskNavigation> = this.started;
   readonly onFileChangesDir$: Observable<DirChangeEvent> = this.changed;
   /** Folders with too many entries; they are not watched. */
   readonly onDirExceedsLimits$: Observable<DiskNavigation> = this.exceeded;
@@ -91,6 +94,7 @@ export class FileWatcherService {
   private watch(folder: string): () => void {
     return createDirectoryWatcher(folder, {
       ignored: WATCHER_IGNORED_GLOBS,
+      onReady: () => this.started.next(this._activeNav),
       onEvent: (eventName, eventRelpath) => this.changed.next({ nav: this._activeNav, eventName, eventRelpath }),
       onError: (error) => console.error('File watcher error:', error),
     });

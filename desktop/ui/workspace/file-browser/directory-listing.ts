@@ -45,9 +45,9 @@ export class DirectoryListing {
     const { diskNavigation } = this;
     diskNavigation.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
     diskNavigation.onRefresh$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onRefresh(nav));
-    inject(FileWatcherService)
-      .onFileChangesDir$.pipe(takeUntilDestroyed())
-      .subscribe((event) => void this.onFileChangeDir(event));
+    const watcher = inject(FileWatcherService);
+    watcher.onStartWatching$.pipe(takeUntilDestroyed()).subscribe((nav) => void this.onStartWatching(nav));
+    watcher.onFileChangesDir$.pipe(takeUntilDestroyed()).subscribe((event) => void this.onFileChangeDir(event));
     inject(OvkWorkspaceService)
       .onFinishRestoreVersion$.pipe(takeUntilDestroyed())
       .subscribe((value) => {
@@ -155,6 +155,13 @@ export class DirectoryListing {
     if (!workspacePath) return;
     if (entersWorkspace) this.status.enterWorkspace(workspacePath);
     else this.status.enterFolder(workspacePath);
+  }
+
+  /** Nobody would tell of what came between the first reading and the first look of the watcher. */
+  private async onStartWatching({ absPath }: DiskNavigation): Promise<void> {
+    await this.lastReading;
+    if (!this.suppressWatcherRefresh && absPath === this.location.activeNav().absPath)
+      await this.readFilesFromDisk(true);
   }
 
   private async onFileChangeDir({ nav, eventRelpath }: DirChangeEvent): Promise<void> {

@@ -21,11 +21,18 @@ let folder: string;
 let list: BrowserList;
 let clipboard: ItemClipboard;
 let picture: string | null;
+/** Runs when a folder has been read and its watcher is about to begin. */
+let beforeWatching: () => void;
 const files = () => readdirSync(folder).sort().join(' ');
 
 beforeEach(async () => {
   picture = null;
-  host = installNodeHost({ calls: { readClipboardImage: () => picture } });
+  beforeWatching = () => {};
+  const hasMoreEntriesThan = () => {
+    beforeWatching();
+    return false;
+  };
+  host = installNodeHost({ calls: { readClipboardImage: () => picture, hasMoreEntriesThan } });
   folder = `${host.boot.home}/art`;
   mkdirSync(`${folder}/sub`, { recursive: true });
   for (const name of ['photo.final.png', 'taken.png']) writeFileSync(`${folder}/${name}`, name);
@@ -100,4 +107,10 @@ it('shows the size that a file has now, whenever the folder is looked at again',
   writeFileSync(`${folder}/taken.png`, 'taken again');
   TestBed.inject(DiskNavigationService).refresh();
   await vi.waitFor(() => expect(size()).toBe('11 Bytes'));
+});
+
+it('misses nothing that comes between the reading of a folder and its watching', async () => {
+  beforeWatching = () => writeFileSync(`${folder}/sub/late.png`, '');
+  await TestBed.inject(DiskNavigationService).navigateToDir(`${folder}/sub`);
+  await vi.waitFor(() => expect(list.find(`${folder}/sub/late.png`)).toBeDefined(), 900);
 });
