@@ -30,12 +30,17 @@ test(
     const window = host.shell.open({ bounds: { x: 100, y: 80, width: 700, height: 600 } });
     await once(window, 'loaded');
     const run = (script: string): Promise<unknown> => host.run(window, `const { call } = __pageHost; ${script}`);
+    /** The page hears of a change a little later than the system. */
+    const settled = (condition: string): Promise<unknown> =>
+      run(`while (!(${condition})) await new Promise(requestAnimationFrame)`);
     await standsAt(window, [100, 80, 700, 600]);
 
     await run(`await Promise.all(Array.from({ length: 20 }, () => call('moveWindowBy', 3, 2)))`);
     await standsAt(window, [160, 120, 700, 600]);
 
     const pull = async (x: number, y: number, toX: number, toY: number): Promise<void> => {
+      const { left, top, width, height } = await window.frame();
+      await settled(`String([screenX, screenY, innerWidth, innerHeight]) === '${String([left, top, width, height])}'`);
       const mouse = (type: string, at: [number, number]): Promise<unknown> =>
         window.command('Input.dispatchMouseEvent', {
           type,
@@ -68,9 +73,7 @@ test(
       ['reset', 1],
     ] as const) {
       await zoom(window, way);
-      await run(
-        `while (devicePixelRatio.toFixed(1) !== '${scale.toFixed(1)}') await new Promise(requestAnimationFrame)`,
-      );
+      await settled(`devicePixelRatio.toFixed(1) === '${scale.toFixed(1)}'`);
     }
   },
 );

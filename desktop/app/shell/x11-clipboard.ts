@@ -50,7 +50,8 @@ export class X11Clipboard {
     put('x-special/gnome-copied-files', ['copy', ...addresses].join('\n'));
     put('UTF8_STRING', paths.join('\n'));
     this.#client.SetSelectionOwner(this.#window, this.#atom('CLIPBOARD'));
-    await this.#learn('CLIPBOARD'); // a question, which is answered after the request before it
+    // Any question will do: it is answered after the request before it.
+    await new Promise<void>((resolve) => this.#client.QueryPointer(this.#window, () => resolve()));
   }
 
   async read(): Promise<string[]> {
