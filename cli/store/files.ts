@@ -44,16 +44,28 @@ export function createFile(path: string, mode = 0o666): number {
 
 /** Replaces a file whole: after a crash it holds either the old text or the new one. */
 export function replaceFile(folder: string, path: string, text: string): void {
-  const temporary = temporaryPath(folder);
-  const file = createFile(temporary);
-  try {
-    writeFileSync(file, text);
-    fdatasyncSync(file);
-  } finally {
-    closeSync(file);
-  }
-  renameSync(temporary, path);
+  replaceWith(folder, path, (temporary) => {
+    const file = createFile(temporary);
+    try {
+      writeFileSync(file, text);
+      fdatasyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+  });
   syncFolder(dirname(path));
+}
+
+/** Puts what is written aside in its place. When that fails, nothing of it stays: the disk may be full. */
+export function replaceWith(folder: string, path: string, write: (temporary: string) => void): void {
+  const temporary = temporaryPath(folder);
+  try {
+    write(temporary);
+    renameSync(temporary, path);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
 }
 
 /** What lies at a path, links not followed; nothing when there is nothing. */

@@ -34,3 +34,20 @@ test('each line of versions has a lane, down to the version that it starts from'
   );
   assert.equal(rows[0].hash, head);
 });
+
+test('a drawing can begin at a version, and takes nothing but colours for colours', async () => {
+  using workspace = await Workspace.make();
+  const hashes: string[] = [];
+  for (const file of ['1', '2', '3']) {
+    workspace.write({ file });
+    hashes.push(await workspace.save(file));
+  }
+  const options = ['--from', hashes[1]!, '--max-versions', '1', '--encode', 'svg', '--track-colors', 'red;#00ff00'];
+  const { graph, nodesList } = await workspace.run('render', 'graph', ...options);
+  assert.deepEqual(
+    nodesList.map(({ hash }: any) => hash),
+    [hashes[1]],
+  );
+  assert.match(graph, /^<svg .*fill="red"/);
+  assert.match(await workspace.failure('render', 'graph', '--head-color', '"/><script/>'), /is no colour/);
+});

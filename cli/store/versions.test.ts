@@ -139,6 +139,25 @@ describe('versions', { concurrency: 8 }, () => {
     assert.deepEqual(await workspace.status(), {});
   });
 
+  test('the files can be compared with an older version', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ a: '1', b: '1' });
+    const first = await workspace.save('first');
+    workspace.write({ a: '2', c: '1' });
+    await workspace.save('second');
+    workspace.write({ b: '2' });
+    const { statusesMap } = await workspace.run('status', '--changed', '--base-target', first);
+    assert.deepEqual(
+      statusesMap.map(([path, { status }]: any) => [path, status]),
+      [
+        ['a', 256],
+        ['b', 256],
+        ['c', 8],
+      ],
+    );
+    assert.deepEqual(await workspace.status(), { b: 256 });
+  });
+
   test('staging picks single changes, and names all that were asked for and are staged', async () => {
     using workspace = await Workspace.make();
     workspace.write({ a: '1', 'd/b': '1', 'd/c': '1' });
