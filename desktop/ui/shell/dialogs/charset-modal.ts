@@ -41,7 +41,6 @@ export interface CharsetModalResult {
         <orvik-choice-field
           fieldId="id-orvik-login-modal-clickable-charset-input"
           fieldName="xqcharset"
-          fieldName="xqcharset"
           idStem="id-orvik-login-modal-clickable-charset"
           listLabel="Choose character encoding"
           [help]="help"
