@@ -139,6 +139,8 @@ export async function removeExperiment({ workdir, name }: { workdir: string; nam
     if (child) throw new Failure('refused', `"${child.label}" builds on "${label}". Remove that one first.`);
     state.experiments = state.experiments.filter((each) => each.id !== id);
     state.references = state.references.filter((each) => each.experiment !== id);
+    // Nothing will be merged from it any more, so what Main took over need not be kept.
+    for (const version of Object.values(state.versions)) delete version.taken?.[id];
     return forgetVersions(state);
   });
   removeVersionFiles(store, gone);

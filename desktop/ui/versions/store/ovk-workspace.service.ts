@@ -256,7 +256,8 @@ export class OvkWorkspaceService implements LocalStoreSource {
 
   async isIncluded(workdir: string, path: string): Promise<boolean> {
     const reply = await this.areIncluded(workdir, [path]);
-    return reply.getTrackedList().some((item) => item.getPath() === path && item.getPathspec() !== '');
+    const item = reply.getTrackedList().find((each) => each.getPath() === path);
+    return Boolean(item?.getPathspec());
   }
 
   /** One version with its items, described once for each load of the store; null when none is loaded. */
