@@ -60,10 +60,9 @@ export class ItemStatus {
   /** Shows what is known of a workspace from earlier, and has it looked at again. */
   enterWorkspace(workdir: string): void {
     this.statusItems.set(this.ovkWorkspaceService.getStatusItems(workdir));
-    this.refreshTracking(workdir);
     this.showKnownIgnored(workdir);
     // The timeline enters in the same rendering, and the history that it asks for is there before any scan could be.
-    // The folder's ignored items are asked for when the scan has ended.
+    // What is tracked, and what the folder ignores, is asked for when the scan has ended.
     const refresh = (): void => this.dispatch(CommandId.WorkspaceRefreshStatus, { discardIfInFlight: true });
     afterNextRender(refresh, { injector: this.injector });
   }
