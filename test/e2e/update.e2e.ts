@@ -46,8 +46,8 @@ test(
     const old = await startProgram({ command: join(program, 'desktop/start') });
     t.after(() => old.stop());
     await old.page.getByText('A new update (v2026.8.0) is available. Download now?').waitFor();
-    await old.page.getByRole('button', { name: 'Download' }).click();
-    const restart = old.page.getByRole('button', { name: 'Restart' });
+    await old.page.getByRole('button', { name: 'Download', exact: true }).click();
+    const restart = old.page.getByRole('button', { name: 'Restart', exact: true });
     await restart.waitFor();
     rmSync(join(old.appData, 'browser/DevToolsActivePort'));
     await restart.click();
