@@ -1,5 +1,6 @@
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { SelectionEvent, XClient, XDisplay } from 'x11';
+import { connectToX11 } from './x11-connect.ts';
 
 const [atomType, anyType] = [4, 0];
 const none = 0;
@@ -31,11 +32,7 @@ export class X11Clipboard {
   }
 
   static async connect(): Promise<X11Clipboard> {
-    const { default: x11 } = await import('x11');
-    const display = await new Promise<XDisplay>((resolve, reject) => {
-      x11.createClient((error, made) => (error ? reject(error) : resolve(made)));
-    });
-    const clipboard = new X11Clipboard(display);
+    const clipboard = new X11Clipboard(await connectToX11());
     const names = ['CLIPBOARD', 'TARGETS', 'text/uri-list', 'x-special/gnome-copied-files', 'UTF8_STRING', 'PASTE'];
     await Promise.all(names.map((name) => clipboard.#learn(name)));
     return clipboard;

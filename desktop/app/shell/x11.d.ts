@@ -5,6 +5,8 @@ declare module 'x11' {
   type Answer<T> = (error: Error | null, result: T) => void;
 
   export interface XClient extends EventEmitter {
+    /** Numbers of names that are known already. */
+    atoms: Record<string, number>;
     InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void;
     GetProperty(
       remove: 0 | 1,
