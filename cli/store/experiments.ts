@@ -79,7 +79,7 @@ export function createExperiment(input: {
   });
 }
 
-const nothing: Plan = { writes: [], deletes: [], since: 0 };
+const nothing: Plan = { writes: [], deletes: [] };
 
 /** Brings the files to an experiment; without a name to Main. */
 export function useExperiment(input: {

@@ -19,15 +19,15 @@ import type { Jobs } from './crew.ts';
 import { createFile, statsAt, temporaryPath } from './files.ts';
 import { stampOf, type Known } from './folder-scan.ts';
 import { objectPath } from './objects.ts';
-import { replaceUnlessChanged } from './swap.ts';
+import { replaceUnlessChanged, type Moment } from './swap.ts';
 import type { Item } from './tree.ts';
 
 export interface PlaceSetting {
   root: string;
   /** The folder of the store. */
   folder: string;
-  /** Files that were changed after this moment are left alone; 0 when they are to be replaced in any case. */
-  since: number;
+  /** Files that were changed after this moment are left alone. */
+  since: Moment | undefined;
 }
 
 /** What became of one file: what the next scan may rely on, or that it was changed meanwhile and left alone. */

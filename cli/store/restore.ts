@@ -76,7 +76,7 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
-    await carryOut(store, { writes, deletes: [], since: 0 });
+    await carryOut(store, { writes, deletes: [] });
     await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));

@@ -1,56 +1,54 @@
 import { copyFileSync, linkSync, lstatSync, renameSync, rmSync, type Stats } from 'node:fs';
-import { statsAt, temporaryPath } from './files.ts';
+import { statsAt } from './files.ts';
 
-// Files of the workspace may be saved at any moment, also between a look at one and its replacement. What is replaced or
-// deleted therefore keeps a second name until it is known that nobody has changed it on the way.
+// Files of the workspace may be saved at any moment, also between a look at one and its replacement. What has to go is
+// therefore set aside first, and looked at again when nobody can save to its name any more.
 
-const isChangedSince = (stats: Stats | undefined, since: number): boolean =>
-  stats !== undefined && stats.ctimeMs > since;
+/** A moment by the clock of the disk, and by that of this machine. */
+export interface Moment {
+  disk: number;
+  here: number;
+}
+
+/** A time that is yet to come was set under another clock, so it says nothing. */
+function isChangedSince(stats: Stats | undefined, { disk, here }: Moment): boolean {
+  return stats !== undefined && stats.ctimeMs > disk && stats.ctimeMs <= disk + Date.now() - here + 2000;
+}
 
 const isUntouched = (one: Stats, other: Stats): boolean =>
   one.ino === other.ino && one.size === other.size && one.mtimeMs === other.mtimeMs;
 
 /**
  * Puts a new file in the place of whatever is there. Answers false, and leaves what is there, when that was changed
- * after the moment `since`; 0 stands for replacing it in any case.
+ * after the moment `since`. Without one it is replaced in any case.
  */
-export function replaceUnlessChanged(from: string, to: string, since: number): boolean {
-  const found = since ? statsAt(to) : undefined;
-  if (isChangedSince(found, since)) return false;
-  if (since && !found && lstatSync(from).isFile()) {
-    // Unlike a new name, a second one never takes the place of a file.
+export function replaceUnlessChanged(from: string, to: string, since: Moment | undefined): boolean {
+  const found = since && statsAt(to);
+  if (since && isChangedSince(found, since)) return false;
+  if (since && lstatSync(from).isFile() && (!found || found.isFile())) {
+    if (found && !removeUnlessChanged(to, since, `${from}-old`)) return false;
+    // Unlike a new name, a second one never takes the place of another file.
     if (attempt(() => linkSync(from, to))) {
       rmSync(from);
       return true;
     }
     if (statsAt(to)) return false;
   }
-  const old = `${from}-old`;
-  if (!found?.isFile() || !attempt(() => linkSync(to, old))) {
-    move(from, to);
-    return true;
-  }
   move(from, to);
-  if (isUntouched(found, lstatSync(old))) {
-    rmSync(old);
-    return true;
-  }
-  renameSync(old, to);
-  return false;
+  return true;
 }
 
-/** Deletes a file under the same condition. The folder is that of the store. */
-export function removeUnlessChanged(path: string, since: number, folder: string): boolean {
-  const found = since ? statsAt(path) : undefined;
-  if (isChangedSince(found, since)) return false;
-  const old = temporaryPath(folder);
-  if (!found?.isFile() || !attempt(() => renameSync(path, old))) {
+/** Deletes a file under the same condition. It has the name `aside` for a moment. */
+export function removeUnlessChanged(path: string, since: Moment | undefined, aside: string): boolean {
+  const found = since && statsAt(path);
+  if (since && isChangedSince(found, since)) return false;
+  if (!found?.isFile() || !attempt(() => renameSync(path, aside))) {
     rmSync(path, { force: true });
     return true;
   }
-  const isSame = isUntouched(found, lstatSync(old));
-  if (isSame || statsAt(path)) rmSync(old);
-  else renameSync(old, path);
+  const isSame = isUntouched(found, lstatSync(aside));
+  if (isSame || statsAt(path)) rmSync(aside);
+  else renameSync(aside, path);
   return isSame;
 }
 

@@ -21,7 +21,7 @@ import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
 import { learn } from './scan-cache.ts';
 import { scan, topFolders } from './scan.ts';
 import type { State, Store } from './state.ts';
-import { removeUnlessChanged } from './swap.ts';
+import { removeUnlessChanged, type Moment } from './swap.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from './status-bits.ts';
 import { differences, sameContent, TreeReader, type Item } from './tree.ts';
 
@@ -36,16 +36,18 @@ export type Mode = 'safe' | 'hard' | 'keep-new' | 'keep-changes' | 'merge';
 export interface Plan {
   writes: [path: string, item: Item][];
   deletes: string[];
-  /** Files changed after this moment are left alone; 0 when they are to go in any case. */
-  since: number;
+  /** Files changed after this moment are left alone: nobody can have meant them. */
+  since?: Moment;
+  /** Whether such files stay as changes. Otherwise the first one stops the work. */
+  goesOn?: boolean;
 }
 
 const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
 
 /** Finds out what brings the working copy to a folder of a version. Only files that are looked after take part. */
 export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Plan> {
-  const since = mode === 'hard' || mode === 'keep-new' ? 0 : await markMoment(store.folder);
-  const plan: Plan = { writes: [], deletes: [], since };
+  const since = await markMoment(store.folder);
+  const plan: Plan = { writes: [], deletes: [], since, goesOn: mode === 'hard' || mode === 'keep-new' };
   const found = await scan(store, state, { untouched: false, everything: false });
   const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
   const { head, stage } = topFolders(state);
@@ -89,13 +91,14 @@ function ignoreFileIn({ folder }: Store, reader: TreeReader, tree: string): stri
  * A moment on the clock of the disk that files changed from now on are younger than, and all others not. That clock
  * moves in steps of some milliseconds, so it takes a pause to tell them apart.
  */
-async function markMoment(folder: string): Promise<number> {
+async function markMoment(folder: string): Promise<Moment> {
   const mark = temporaryPath(folder);
   writeFileSync(mark, '');
   const { ctimeMs } = lstatSync(mark);
   rmSync(mark);
+  const moment: Moment = { disk: ctimeMs, here: Date.now() };
   await new Promise((resolve) => setTimeout(resolve, 15));
-  return ctimeMs;
+  return moment;
 }
 
 const uncommitted = (): Failure =>
@@ -111,14 +114,14 @@ function holds(path: string, { type, size, hash }: Item): boolean {
 /** Changes the files. Before the first one is touched, all that could stop it half-way has been looked at. */
 export async function carryOut(store: Store, plan: Plan): Promise<void> {
   const { root, folder } = store;
-  const { writes, deletes, since } = plan;
+  const { writes, deletes, since, goesOn } = plan;
   for (const [path, { hash }] of writes)
     if (!existsSync(objectPath(folder, hash)))
       throw new Failure('refused', `The stored content of "${path}" is missing, so nothing was restored.`);
   checkWay(root, plan);
   const emptied = new Set<string>();
   for (const path of deletes) {
-    if (!removeUnlessChanged(join(root, path), since, folder)) throw changedMeanwhile(path);
+    if (!removeUnlessChanged(join(root, path), since, temporaryPath(folder)) && !goesOn) throw changedMeanwhile(path);
     emptied.add(dirname(path));
   }
   for (const path of emptied) removeEmpty(root, path);
@@ -129,7 +132,7 @@ export async function carryOut(store: Store, plan: Plan): Promise<void> {
   const facts = placed.flatMap((known, i): [string, Known][] => (known === 'changed' ? [] : [[writes[i]![0], known]]));
   learn(folder, facts);
   const changed = placed.indexOf('changed');
-  if (changed >= 0) throw changedMeanwhile(writes[changed]![0]);
+  if (changed >= 0 && !goesOn) throw changedMeanwhile(writes[changed]![0]);
 }
 
 const changedMeanwhile = (path: string): Failure =>
