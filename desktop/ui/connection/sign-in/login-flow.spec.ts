@@ -49,12 +49,12 @@ beforeEach(async () => {
 afterEach(() => vi.unstubAllEnvs());
 
 const shows = async (title: string): Promise<void> => {
-  await vi.waitFor(() => expect(heading()).toBe(title), { timeout: 20_000 });
+  await vi.waitFor(() => expect(heading()).toBe(title));
   await drawn();
 };
 async function asksForPassword(): Promise<void> {
   await shows('Sign in to Ravelint XQ Server');
-  await vi.waitFor(() => expect(document.activeElement?.id).toBe(passwordField), { timeout: 20_000 });
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe(passwordField));
 }
 async function enter(text: string): Promise<void> {
   await asksForPassword();
@@ -73,7 +73,7 @@ it('asks one question at a time, and keeps nothing of a sign-in that was given u
   await shows('Trust this XQ Server?');
   await click('id-orvik-generic-modal-clickable-action-0');
   await enter('wrong');
-  await vi.waitFor(() => expect(error()).toBe('Incorrect password. Please try again.'), { timeout: 20_000 });
+  await vi.waitFor(() => expect(error()).toBe('Incorrect password. Please try again.'));
   await enter(password);
   await vi.waitFor(() => expect(textOf('id-orvik-login-modal-comparable-charset-info')).toContain(xqport), 20_000);
   await click('id-orvik-login-modal-clickable-charset-cancel');

@@ -111,6 +111,6 @@ describe.runIf(process.platform === 'linux')('on Linux', () => {
     install('until [ -e "$0.close" ]; do sleep 0.05; done; echo done > "$0.closed"');
     await openTerminalAt(folder);
     writeFileSync(`${terminal}.close`, '');
-    await vi.waitFor(() => expect(existsSync(`${terminal}.closed`)).toBe(true), 5000);
+    await vi.waitFor(() => expect(existsSync(`${terminal}.closed`)).toBe(true));
   });
 });

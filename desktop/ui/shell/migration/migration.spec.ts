@@ -7,6 +7,7 @@ import { ProtoCmdStatus, ProtoCreator, ProtoInfo, ProtoRepository } from '../../
 import { click, drawn, press } from '../../testing/dialogs.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
+import { WorkspaceListing } from '../needs.ts';
 import { MigrateWorkspaceService } from './migrate-workspace.service.ts';
 import { WorkspaceMigrationGuard } from './workspace-migration-guard.ts';
 
@@ -35,6 +36,7 @@ async function enter(describe: () => ProtoRepository): Promise<void> {
       provideRouter([]),
       { provide: MATERIAL_ANIMATIONS, useValue: { animationsDisabled: true } },
       { provide: OvkWorkspaceService, useValue: { getRepoMetaData, oneOffStatus, status: async () => {} } },
+      { provide: WorkspaceListing, useExisting: OvkWorkspaceService },
       {
         provide: MigrateWorkspaceService,
         useValue: {

@@ -36,7 +36,7 @@ it('writes what was chosen and leads to the dashboard', async () => {
   await accept();
   await click('id-orvik-wizard-clickable-opt-in-telemetry');
   await start();
-  await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/?blinkExamples=true'), 4000);
+  await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/?blinkExamples=true'));
   expect(readdirSync(folder).sort()).toEqual(['VersionDB', 'prefs.json', 'terms-accepted.txt']);
   expect(JSON.parse(readFileSync(join(folder, 'prefs.json'), 'utf8'))).toMatchObject({ shareLevel: 1, theme: 'dark' });
   expect(prefsChanged.mock.calls).toEqual([['wizard']]);

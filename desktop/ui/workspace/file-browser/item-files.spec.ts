@@ -112,5 +112,5 @@ it('shows the size that a file has now, whenever the folder is looked at again',
 it('misses nothing that comes between the reading of a folder and its watching', async () => {
   beforeWatching = () => writeFileSync(`${folder}/sub/late.png`, '');
   await TestBed.inject(DiskNavigationService).navigateToDir(`${folder}/sub`);
-  await vi.waitFor(() => expect(list.find(`${folder}/sub/late.png`)).toBeDefined(), 900);
+  await vi.waitFor(() => expect(list.find(`${folder}/sub/late.png`)).toBeDefined());
 });
