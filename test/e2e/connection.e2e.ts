@@ -32,6 +32,9 @@ test('a workspace shows the server behind it, and one without stays quiet', asyn
     assert.deepEqual((await details.innerText()).split(/\s+/).filter(Boolean), ['fleet', 'ann', xqport]);
     await page.getByRole('img', { name: 'Connected', exact: true }).waitFor();
 
+    // Whatever the window was just asking the server may now ask for a new session: she declines.
+    const question = page.getByRole('dialog').filter({ hasText: 'Sign in again' });
+    await page.addLocatorHandler(question, () => page.keyboard.press('Escape'));
     orvik('logout', ...ann);
     await page.getByRole('button', { name: 'Detect Changes' }).click();
     await page.getByRole('img', { name: 'Signed out' }).waitFor();
