@@ -9,6 +9,7 @@ import { runProcess, startProcess } from '../../app/shell/processes.ts';
 import { specialFolders } from '../../app/shell/special-folders.ts';
 import { manifest } from '../../app/shared/manifest.ts';
 import type { BootRecord, PageHost, WindowState } from '../../app/shared/bridge.ts';
+import { Prefs } from '../core/prefs/prefs.ts';
 
 type Listener = (...payload: unknown[]) => void;
 type ChannelAnswers = Record<string, (...payload: unknown[]) => unknown>;
@@ -62,6 +63,8 @@ function memoryCalls(window: WindowState): Partial<Answers> {
 export function installNodeHost(options: NodeHostOptions = {}): NodeHost {
   if (folder) removeFolder();
   else process.once('exit', removeFolder);
+  // Specs share one page; a new host begins like a new window, in which no preferences are loaded.
+  Reflect.set(Prefs, 'loaded', undefined);
   folder = mkdtempSync(join(tmpdir(), 'page-'));
   const home = join(folder, 'home');
   const appData = join(home, '.config');
