@@ -34,7 +34,11 @@ export class HeldBackEnd {
   install(): void {
     setExecutablePath(process.execPath);
     setLauncher(
-      nodeLauncher({ run: (_command, _args, _limit, { input }) => this.hold(JSON.parse(input!) as string[]) }),
+      nodeLauncher({
+        // A look at the real file takes as long as it likes, and runs would begin in any order.
+        stat: async () => ({ isFile: true, mode: 0o755 }),
+        run: (_command, _args, _limit, { input }) => this.hold(JSON.parse(input!) as string[]),
+      }),
     );
   }
 
