@@ -34,7 +34,7 @@ test('a workspace shows the server behind it, and one without stays quiet', asyn
 
     // Whatever the window was just asking the server may now ask for a new session: she declines.
     const question = page.getByRole('dialog').filter({ hasText: 'Sign in again' });
-    await page.addLocatorHandler(question, () => page.keyboard.press('Escape'));
+    await page.addLocatorHandler(question, () => question.getByRole('button', { name: 'Close' }).click());
     orvik('logout', ...ann);
     await page.getByRole('button', { name: 'Detect Changes' }).click();
     await page.getByRole('img', { name: 'Signed out' }).waitFor();
