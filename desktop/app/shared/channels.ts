@@ -1,4 +1,11 @@
 // Every channel between host and windows, with its payload. Types only.
+import type {
+  AgentChunk,
+  AnthropicStreamRequest,
+  ChatChunk,
+  ChatStreamRequest,
+  OllamaStreamRequest,
+} from './ai-requests.ts';
 import type { LogRecord } from './log-record.ts';
 
 export interface DaemonServerInfo {
@@ -46,9 +53,11 @@ export interface WindowToHost {
   app_version: [];
   'anthropic-key-set': [key: string];
   'anthropic-key-clear': [];
-  'anthropic-stream-start': [request: Record<string, unknown>];
-  'ollama-stream-start': [request: Record<string, unknown>];
-  'claude-chat-stream-start': [request: Record<string, unknown>];
+  'anthropic-stream-start': [request: AnthropicStreamRequest];
+  'ollama-stream-start': [request: OllamaStreamRequest];
+  'claude-chat-stream-start': [request: ChatStreamRequest];
+  /** Ends a request of this window, of whichever kind; nothing more comes back for it. */
+  'ai-stream-stop': [runId: string];
 }
 
 /** Requests of a window that the host answers. */
@@ -69,8 +78,8 @@ export interface WindowAsksHostSync {
 export interface HostToWindow {
   app_version: [answer: { version: string }];
   'anthropic-key-set-result': [result: { ok: boolean; error?: string }];
-  'agent-chunk': [chunk: Record<string, unknown>];
-  'claude-chat-chunk': [chunk: Record<string, unknown>];
+  'agent-chunk': [chunk: AgentChunk];
+  'claude-chat-chunk': [chunk: ChatChunk];
   logger: [record: LogRecord];
   'set-td-serverinfo': [info: DaemonServerInfo];
   'show-about-dialog': [];

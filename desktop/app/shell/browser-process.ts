@@ -31,6 +31,8 @@ function flags({ profile, headless, debuggingPort, display, windowClass, keepTim
     '--disable-component-update',
     '--disable-hang-monitor',
     '--disable-sync',
+    // Draws 3D scenes by the processor where no graphics card can.
+    '--enable-unsafe-swiftshader',
     '--password-store=basic',
     '--js-flags=--max-old-space-size=8192',
     ...(windowClass ? [`--class=${windowClass}`] : []),
