@@ -1,11 +1,6 @@
-import { isUtf8 } from 'node:buffer';
-import { readFileSync } from 'node:fs';
+import { mergeFiles } from '../text-merge.ts';
 import { objectPath } from './objects.ts';
-import { mergeTexts } from './text-merge.ts';
 import { differences, sameContent, type Item, type TreeReader } from './tree.ts';
-
-/** Larger texts are not looked into. */
-const largestText = 5 * 1024 * 1024;
 
 /** A path that both sides have changed, each in its own way. An absent item means that the side has deleted it. */
 export interface Both {
@@ -44,7 +39,7 @@ export function sortChanges(
       sorted.ours.push(path);
       continue;
     }
-    const text = mergeFiles(folder, both);
+    const text = mergeItems(folder, both);
     if (text === undefined) sorted.conflicts.push(both);
     else sorted.merged.push([path, text, own.to!]);
   }
@@ -52,17 +47,9 @@ export function sortChanges(
   return sorted;
 }
 
-function mergeFiles(folder: string, { base, ours, theirs }: Both): string | undefined {
-  const [before, mine, other] = [base, ours, theirs].map((item) => textOf(folder, item));
-  if (before === undefined || mine === undefined || other === undefined) return undefined;
-  return mergeTexts(mine, before, other);
-}
-
-/** The text of a file; nothing when it is none. */
-function textOf(folder: string, item: Item | undefined): string | undefined {
-  if (item?.type !== 'F' || item.size > largestText) return undefined;
-  const bytes = readFileSync(objectPath(folder, item.hash));
-  return isUtf8(bytes) && !bytes.includes(0) ? bytes.toString() : undefined;
+function mergeItems(folder: string, { base, ours, theirs }: Both): string | undefined {
+  if (ours?.type !== 'F' || base?.type !== 'F' || theirs?.type !== 'F') return undefined;
+  return mergeFiles(objectPath(folder, ours.hash), objectPath(folder, base.hash), objectPath(folder, theirs.hash));
 }
 
 /** The first path that one side has made a file and the other a folder; these can't stand side by side. */

@@ -1,4 +1,9 @@
+import { isUtf8 } from 'node:buffer';
+import { readFileSync, statSync } from 'node:fs';
 import { diff3Merge } from 'node-diff3';
+
+/** Larger texts are not looked into. */
+const largestText = 5 * 1024 * 1024;
 
 /**
  * Between two anchors more lines than this are not compared: the time grows with the cube of lines that are alike.
@@ -6,6 +11,19 @@ import { diff3Merge } from 'node-diff3';
 const longestStretch = 400;
 
 type Place = [mine: number, base: number, other: number];
+
+/** Puts the changes of two files together; nothing when one of them is no text, or they touch the same lines. */
+export function mergeFiles(mine: string, base: string, other: string): string | undefined {
+  const [ours, before, theirs] = [mine, base, other].map(readText);
+  if (ours === undefined || before === undefined || theirs === undefined) return undefined;
+  return mergeTexts(ours, before, theirs);
+}
+
+function readText(path: string): string | undefined {
+  if (statSync(path).size > largestText) return undefined;
+  const bytes = readFileSync(path);
+  return isUtf8(bytes) && !bytes.includes(0) ? bytes.toString() : undefined;
+}
 
 /** Puts the changes of two sides together; nothing when they touch the same lines. */
 export function mergeTexts(mine: string, base: string, other: string): string | undefined {
