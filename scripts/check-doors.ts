@@ -4,7 +4,25 @@ import { glob } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
-const everyArea = ['schema', 'backend', 'core'];
+
+/** The areas of the pages in their order: each knows only those before it. docs/areas.md says what each holds. */
+export const order = [
+  'schema',
+  'backend',
+  'core',
+  'widgets',
+  'telemetry',
+  'thumbnails',
+  'connection',
+  'server-data',
+  'versions',
+  'create-workspace',
+  'compare',
+  'server',
+  'ai',
+  'workspace',
+  'shell',
+];
 
 /** The area of a file of the window ("core"), or of the rest ("app/shell", "cli"). */
 function areaOf(path: string): string {
@@ -27,9 +45,11 @@ export function brokenRule(from: string, to: string): string | undefined {
   if (here === 'ui/schema') return 'the schema knows nobody';
   if (here === 'ui/backend' && there !== 'ui/schema') return 'the back-end bridge knows the schema only';
   const area = there.slice(3);
-  if (here === 'ui/core' && !everyArea.includes(area)) return 'a higher area provides what the core declares';
-  if (area !== 'styles' && !to.endsWith(`ui/${area}/index.ts`)) return `ring at ui/${area}/index.ts`;
-  return undefined;
+  if (area === 'styles') return undefined;
+  const [own, other] = [order.indexOf(here.slice(3)), order.indexOf(area)];
+  if (own < 0) return `${here} has no place in the order of the areas`;
+  if (other > own) return `${area} stands above it: declare what is needed, and let ${area} bring it`;
+  return to.endsWith(`ui/${area}/index.ts`) ? undefined : `ring at ui/${area}/index.ts`;
 }
 
 export async function brokenImports(folder: string): Promise<string[]> {

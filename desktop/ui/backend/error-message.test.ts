@@ -2,16 +2,10 @@ import assert from 'node:assert/strict';
 import { afterEach, describe, mock, test } from 'node:test';
 import * as schema from '../schema/index.ts';
 import * as codes from './error-codes.ts';
-import {
-  errorTextFor,
-  errorToMessage,
-  InvokeCliError,
-  isErrorSchema,
-  logInvokeCliError,
-  nameOf,
-  OrvikError,
-  setCrashReporter,
-} from './index.ts';
+import { errorTextFor } from './error-texts.ts';
+import { errorToMessage, logInvokeCliError, setCrashReporter } from './error-message.ts';
+import { InvokeCliError, isErrorSchema, OrvikError } from './errors.ts';
+import { nameOf } from './name-of.ts';
 
 const encode = (text: string): Uint8Array => new TextEncoder().encode(text);
 

@@ -6,17 +6,11 @@ import { runProcess } from '../../app/shell/processes.ts';
 import { ProtoCmdGenericAction, ProtoHeader, ProtoOrvikErrorSchema } from '../schema/index.ts';
 import { nodeLauncher } from '../testing/node-launcher.ts';
 import { frame, StandIn, type Play } from '../testing/stand-in.ts';
-import {
-  findExecutable,
-  InvokeCliError,
-  OrvikError,
-  runCommand,
-  setErrorListener,
-  setExecutablePath,
-  setLauncher,
-  setRunListener,
-  type RunEvent,
-} from './index.ts';
+import { findExecutable, setExecutablePath } from './executable.ts';
+import { InvokeCliError, OrvikError } from './errors.ts';
+import { runCommand, setErrorListener } from './run-command.ts';
+import { setLauncher } from './launcher.ts';
+import { setRunListener, type RunEvent } from './run-events.ts';
 
 describe('runs of the back end', () => {
   const standIn = new StandIn();

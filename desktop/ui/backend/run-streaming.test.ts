@@ -2,14 +2,10 @@ import assert from 'node:assert/strict';
 import { after, afterEach, beforeEach, mock, describe, test } from 'node:test';
 import { nodeLauncher } from '../testing/node-launcher.ts';
 import { StandIn, type Play } from '../testing/stand-in.ts';
-import {
-  runStreaming,
-  setExecutablePath,
-  setLauncher,
-  setRunListener,
-  type RunEvent,
-  type StreamLine,
-} from './index.ts';
+import { runStreaming, type StreamLine } from './run-streaming.ts';
+import { setExecutablePath } from './executable.ts';
+import { setLauncher } from './launcher.ts';
+import { setRunListener, type RunEvent } from './run-events.ts';
 
 describe('streaming runs', () => {
   const standIn = new StandIn();

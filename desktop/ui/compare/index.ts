@@ -1,1 +1,1 @@
-export * from './preview.service.ts';
+export {};

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { ProtoCmdDescribeVersion, ProtoVersion, ProtoVersionItem, readInParts } from './index.ts';
+import { ProtoCmdDescribeVersion, ProtoVersion, ProtoVersionItem } from './protoapi.ts';
+import { readInParts } from './read-in-parts.ts';
 
 /** A large version. */
 function reply(): Uint8Array {

@@ -11,8 +11,8 @@ import {
   showInfoSnackbar,
   WorkspaceView,
 } from '../core/index.ts';
-import { TelemetryService } from '../shell/index.ts';
-import { isActiveWorkspaceCwd, movedToOtherWorkspace } from './active-workspace.ts';
+import { TelemetryService } from '../telemetry/index.ts';
+import { isActiveWorkspaceCwd, movedToOtherWorkspace } from '../widgets/index.ts';
 import { FileWatcherService } from './file-watcher.service.ts';
 import { WorkspaceConnection } from './workspace-connection.ts';
 import { WORKSPACE_VIEWS } from './workspace-views.ts';

@@ -20,7 +20,7 @@ import {
   showXQStream,
 } from './connection-display.ts';
 import { ProjectViewState } from './projectview-state.ts';
-import { ToggleGroupComponent } from './widgets/toggle-group.component.ts';
+import { ToggleGroupComponent } from '../widgets/index.ts';
 import { WorkspaceConnection, type SyncOffer } from './workspace-connection.ts';
 import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
 

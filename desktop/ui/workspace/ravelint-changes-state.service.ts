@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { MultiSelection } from './multi-selection.ts';
+import { MultiSelection } from '../widgets/index.ts';
 
 /** Which submitted changelists are selected in each workspace, by number. */
 @Injectable({ providedIn: 'root' })

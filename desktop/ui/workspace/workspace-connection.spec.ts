@@ -5,9 +5,9 @@ import { ConnectionDetails, ConnectionService } from '../connection/index.ts';
 import { ConnectionState, WorkdirValue } from '../core/index.ts';
 import { ProtoCmdSync } from '../schema/index.ts';
 import { installNodeHost } from '../testing/node-host.ts';
-import { type SyncPreview, XQSyncService } from './server-needs.ts';
+import { type SyncPreview, XQSyncService } from '../server-data/server-needs.ts';
 import { WorkspaceConnection } from './workspace-connection.ts';
-import { XQFetchablesService } from './xq-fetchables.service.ts';
+import { XQFetchablesService } from '../server-data/xq-fetchables.service.ts';
 
 const { Connected, ConnectedAndAuthenticated } = ConnectionState;
 

@@ -1,5 +1,5 @@
 import { ConnectionState, type DiskNavigation, emptyNavigation, WorkspaceView } from '../core/index.ts';
-import { isActiveWorkspaceCwd, movedToOtherWorkspace } from './active-workspace.ts';
+import { isActiveWorkspaceCwd, movedToOtherWorkspace } from '../widgets/active-workspace.ts';
 import { connectionTexts, formatByteStr, getStatusTooltip, noConnection } from './connection-display.ts';
 import { getActiveWorkspaceView, getWorkspaceViewOrder } from './workspace-tabs.ts';
 

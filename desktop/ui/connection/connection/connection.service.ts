@@ -2,14 +2,8 @@ import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type Observable, Subject } from 'rxjs';
 import { cmdDescribeInfo, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
-import {
-  type ConnectionSource,
-  ConnectionState,
-  isAuthenticated,
-  LoggerNames,
-  LoggerService,
-  WorkdirValue,
-} from '../../core/index.ts';
+import { type ConnectionSource, ConnectionState, LoggerNames, LoggerService, WorkdirValue } from '../../core/index.ts';
+import { isAuthenticated } from '../connection-state.ts';
 import type { ProtoCmdDescribeInfo } from '../../schema/index.ts';
 import { SessionRecovery } from '../recovery/session-recovery.service.ts';
 import { classifyRemedy, SessionRemedy } from '../recovery/session-remedy.ts';

@@ -9,14 +9,9 @@ import {
   errorToMessage,
   OrvikError,
 } from '../../backend/index.ts';
-import {
-  escapeMarkup,
-  isAuthenticated,
-  LoadingOverlayService,
-  showErrorSnackbar,
-  SingleFlight,
-} from '../../core/index.ts';
-import { openCharsetModal } from '../../shell/index.ts';
+import { escapeMarkup, LoadingOverlayService, showErrorSnackbar, SingleFlight } from '../../core/index.ts';
+import { isAuthenticated } from '../connection-state.ts';
+import { openCharsetModal } from '../../widgets/index.ts';
 import type { ConnectionDetails } from '../connection/connection-details.ts';
 import { CharsetService } from '../servers/charset.service.ts';
 import { LoginUIFlowService } from '../sign-in/login-ui-flow.service.ts';

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { ErrorCategory, ErrorCodeAuth, ErrorCodeConnection, errorToMessage, OrvikError } from '../../backend/index.ts';
 import { escapeMarkup, LoadingOverlayService } from '../../core/index.ts';
-import { openGenericModal } from '../../shell/index.ts';
+import { openGenericModal } from '../../widgets/index.ts';
 import { LoginService } from './login.service.ts';
 import { openUpdatePasswordModal } from './update-password-modal.component.ts';
 

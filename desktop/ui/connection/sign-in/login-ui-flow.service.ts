@@ -6,14 +6,14 @@ import {
   type CommandBus,
   DecisionBroker,
   escapeMarkup,
-  isAuthenticated,
   LoadingOverlayService,
   LoginDialogMode,
   Prefs,
   showErrorSnackbar,
   showInfoSnackbar,
 } from '../../core/index.ts';
-import { openCharsetModal } from '../../shell/index.ts';
+import { isAuthenticated } from '../connection-state.ts';
+import { openCharsetModal } from '../../widgets/index.ts';
 import { ConsolidatedServerService } from '../servers/consolidated-server.service.ts';
 import { ConnectionPickerKind, openConnectionPickerModal } from './connection-picker-modal.component.ts';
 import { LoginLoop, type SignedIn } from './login-loop.ts';

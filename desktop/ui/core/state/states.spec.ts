@@ -16,12 +16,12 @@ import { DiskNavigationService } from '../navigation/disk-navigation.service.ts'
 import { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
 import { ConnectionState } from '../prefs/app-constants.ts';
 import { WorkdirValue } from '../workdir-value.ts';
-import { ConnectionStateContributor } from './connection-state.ts';
-import { ServersStateContributor } from './servers-state.ts';
+import { ConnectionStateContributor } from '../../connection/connection-state.ts';
+import { ServersStateContributor } from '../../connection/servers/servers-state.ts';
 import { ConnectionSource, KnownServersSource, LocalStoreSource, ServerFilesSource } from './state-sources.ts';
 import { StatusStateContributor } from './status-state.ts';
-import { WorkspaceStateContributor } from './workspace-state.ts';
-import { XQFilesStateContributor } from './xq-files-state.ts';
+import { WorkspaceStateContributor } from '../../versions/store/workspace-state.ts';
+import { XQFilesStateContributor } from '../../server-data/xq-files-state.ts';
 
 let workdir: string;
 

@@ -17,7 +17,7 @@ import {
   type Crumb,
   consume,
 } from '../../core/index.ts';
-import { CrashReportClient } from '../telemetry/crash-report-client.ts';
+import { CrashReportClient } from '../../telemetry/index.ts';
 import { addressCrumbs } from './address-crumbs.ts';
 import { SubfolderMenu } from './subfolder-menu.ts';
 import { TerminalContextService } from './terminal-context.service.ts';

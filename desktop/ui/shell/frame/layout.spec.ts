@@ -4,7 +4,7 @@ import { LayoutService } from '../../core/index.ts';
 import { drawn, press } from '../../testing/dialogs.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { CreateWorkspaceFlow } from '../needs.ts';
+import { CreateWorkspaceFlow } from '../../widgets/needs.ts';
 import { LayoutComponent } from './layout.component.ts';
 
 /** Answers whether the window is wide, and tells when that changes. */

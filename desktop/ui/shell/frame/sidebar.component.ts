@@ -46,7 +46,7 @@ import {
   type CloudFolder,
   type Favorite,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow } from '../needs.ts';
+import { CreateWorkspaceFlow } from '../../widgets/index.ts';
 import { WorkspacesService, trimWorkspaceName, type RecentWorkspace } from '../workspaces.service.ts';
 import { PlaceComponent } from './place.component.ts';
 import type { PopoverRef } from './popover-ref.ts';

@@ -6,7 +6,7 @@ import { DiskNavigationService, FavoritesService, VolumesService, host, plugInBa
 import { click, drawn, textOf } from '../../testing/dialogs.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { CreateWorkspaceFlow } from '../needs.ts';
+import { CreateWorkspaceFlow } from '../../widgets/needs.ts';
 import { WorkspacesService } from '../workspaces.service.ts';
 import { PopoverRef } from './popover-ref.ts';
 import { PopoverService } from './popover.service.ts';

@@ -7,7 +7,7 @@ import { ProtoCmdStatus, ProtoCreator, ProtoInfo, ProtoRepository } from '../../
 import { click, drawn, press } from '../../testing/dialogs.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { WorkspaceListing } from '../needs.ts';
+import { WorkspaceListing } from '../../widgets/needs.ts';
 import { MigrateWorkspaceService } from './migrate-workspace.service.ts';
 import { WorkspaceMigrationGuard } from './workspace-migration-guard.ts';
 

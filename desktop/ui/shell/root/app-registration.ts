@@ -2,29 +2,22 @@ import type { EnvironmentProviders, Provider } from '@angular/core';
 import {
   AppViewUIFlowService,
   ConnectionSource,
-  ConnectionStateContributor,
   DiskNavigationService,
   HistoryStateContributor,
   KnownServersSource,
   LocalStoreSource,
   ServerFilesSource,
-  ServersStateContributor,
   StatusStateContributor,
   VersionViewSelection,
-  WorkspaceStateContributor,
-  XQFilesStateContributor,
   provideCommandContributor,
   provideStateContributor,
 } from '../../core/index.ts';
-import {
-  ConnectionService,
-  ConsolidatedServerService,
-  CreateWorkspaceState,
-  CreateWorkspaceUIFlowService,
-  ExchangesService,
-  FilesService,
-  LoginUIFlowService,
-} from '../../connection/index.ts';
+import { ConnectionStateContributor, ServersStateContributor } from '../../connection/index.ts';
+import { WorkspaceStateContributor } from '../../versions/index.ts';
+import { XQFilesStateContributor } from '../../server-data/index.ts';
+import { ConnectionService, ConsolidatedServerService, LoginUIFlowService } from '../../connection/index.ts';
+import { CreateWorkspaceState, CreateWorkspaceUIFlowService } from '../../create-workspace/index.ts';
+import { ExchangesService, FilesService } from '../../server-data/index.ts';
 import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
 import {
   ExchangesSource,
@@ -32,7 +25,7 @@ import {
   OvkWorkspaceUIFlowService,
   VersionViewStateService,
 } from '../../versions/index.ts';
-import { CreateWorkspaceFlow, WorkspaceListing } from '../needs.ts';
+import { CreateWorkspaceFlow, WorkspaceListing } from '../../widgets/index.ts';
 
 /**
  * Every service that brings commands or shows state, in the order in which calling programs list them.

@@ -17,9 +17,9 @@ import {
   STATE_CONTRIBUTORS,
   StateInspector,
 } from '../../core/index.ts';
-import { ActionGateDialog } from '../dialogs/action-gate-dialog.ts';
-import { AnalyticsClient } from '../telemetry/analytics-client.ts';
-import { CrashReportClient } from '../telemetry/crash-report-client.ts';
+import { ActionGateDialog } from '../../widgets/index.ts';
+import { AnalyticsClient } from '../../telemetry/index.ts';
+import { CrashReportClient } from '../../telemetry/index.ts';
 import { appRegistration } from './app-registration.ts';
 import { AppRoutingModule } from './app-routing.module.ts';
 import { CrashReportErrorHandler } from './error-handler.ts';

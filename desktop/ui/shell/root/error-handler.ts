@@ -1,7 +1,7 @@
 import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
 import { scriptPathFromArgv } from '../../core/index.ts';
-import { CrashReportClient } from '../telemetry/crash-report-client.ts';
-import { FeedbackService } from '../telemetry/feedback.service.ts';
+import { CrashReportClient } from '../../telemetry/index.ts';
+import { FeedbackService } from '../feedback/feedback.service.ts';
 
 /** The browser's word for a layout that settles one frame later. It comes as an error, but nothing is wrong. */
 const isLateLayout = (error: unknown): boolean =>

@@ -10,7 +10,7 @@ import {
   VolumesService,
 } from '../../core/index.ts';
 import { ModalService } from '../dialogs/modal.service.ts';
-import { FeedbackService } from '../telemetry/feedback.service.ts';
+import { FeedbackService } from '../feedback/feedback.service.ts';
 import { AppMenu } from './app-menu.ts';
 
 /** Does what the program's host asks of this window, mostly from the application menu. */

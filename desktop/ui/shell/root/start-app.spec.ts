@@ -6,7 +6,7 @@ import { Router, provideRouter } from '@angular/router';
 import { setExecutablePath } from '../../backend/index.ts';
 import { Analytics, ScriptDoorService, host, plugInBackEnd } from '../../core/index.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { TelemetryService } from '../telemetry/telemetry.service.ts';
+import { TelemetryService } from '../../telemetry/telemetry.service.ts';
 import { AppStart } from './start-app.ts';
 
 @Component({ template: '' })

@@ -5,8 +5,8 @@ import { provideRouter } from '@angular/router';
 import { CrashReports, FeatureFlagsService, messagesSince, Prefs } from '../../core/index.ts';
 import { click, drawn, textOf } from '../../testing/dialogs.ts';
 import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
-import { CrashReportClient } from '../telemetry/crash-report-client.ts';
-import { TelemetryService } from '../telemetry/telemetry.service.ts';
+import { CrashReportClient } from '../../telemetry/crash-report-client.ts';
+import { TelemetryService } from '../../telemetry/telemetry.service.ts';
 import { SettingsComponent } from './settings.component.ts';
 
 const id = 'id-orvik-settings-clickable-';

@@ -21,8 +21,8 @@ import {
   showInfoSnackbar,
   SystemService,
 } from '../../core/index.ts';
-import { openGenericModal } from '../dialogs/generic-modal.ts';
-import { TelemetryService } from '../telemetry/telemetry.service.ts';
+import { openGenericModal } from '../../widgets/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
 import { nameScreen } from './name-screen.ts';
 
 /** Every control writes its own preference the moment it is used; there is nothing to save at the end. */

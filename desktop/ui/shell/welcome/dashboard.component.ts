@@ -5,7 +5,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolderPlus } from '@ng-icons/tabler-icons';
 import { DiskNavigationService, toNativePath } from '../../core/index.ts';
-import { CreateWorkspaceFlow } from '../needs.ts';
+import { CreateWorkspaceFlow } from '../../widgets/index.ts';
 import { WorkspacesService, trimWorkspaceName, type RecentWorkspace } from '../workspaces.service.ts';
 
 /** Where a window without a folder begins: the workspaces that were opened before, and the way to a new one. */

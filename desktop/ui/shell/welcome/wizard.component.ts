@@ -6,7 +6,7 @@ import { Router } from '@angular/router';
 import { errorToMessage } from '../../backend/index.ts';
 import { OutsideLinks, Prefs, joinPath, makeDir, saveFile, showErrorSnackbar } from '../../core/index.ts';
 import { DragWindowDirective } from '../frame/drag-window.directive.ts';
-import { TelemetryService } from '../telemetry/telemetry.service.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
 
 const fadeTime = 1000;
 

@@ -6,7 +6,7 @@ import { host, messagesSince } from '../../core/index.ts';
 import { click, drawn } from '../../testing/dialogs.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { TelemetryService } from '../telemetry/telemetry.service.ts';
+import { TelemetryService } from '../../telemetry/telemetry.service.ts';
 import { WizardComponent } from './wizard.component.ts';
 
 const prefsChanged = vi.fn();

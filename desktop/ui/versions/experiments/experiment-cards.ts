@@ -1,4 +1,4 @@
-import { MAIN_EXPERIMENT_ID } from '../../core/index.ts';
+import { MAIN_EXPERIMENT_ID } from './experiment-tree.ts';
 import type { ProtoCmdListExperiment } from '../../schema/index.ts';
 
 /** What stands for the line of work that a workspace is on. */

@@ -1,7 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { AppBusyState, AppState, isRealChange, randomVersionName } from '../../core/index.ts';
-import { openGenericModal, TelemetryService } from '../../shell/index.ts';
+import { AppBusyState, AppState, randomVersionName } from '../../core/index.ts';
+import { isRealChange } from '../real-changes.ts';
+import { openGenericModal } from '../../widgets/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { FlowSteps } from './flow-steps.ts';
 

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { errorToMessage } from '../../backend/index.ts';
 import { joinPath, lstatTolerant, normalizePath } from '../../core/index.ts';
 import type { ProtoCmdIgnore } from '../../schema/index.ts';
-import { TelemetryService } from '../../shell/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { FlowSteps } from './flow-steps.ts';
 import { ignoreSummary } from './ignore-summary.ts';

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { isStatusDir, isStatusModified, isStatusNew, type RestoreMode } from '../../backend/index.ts';
 import { DecisionBroker } from '../../core/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
-import { TelemetryService } from '../../shell/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { FlowSteps } from './flow-steps.ts';
 import { restoreModeGate } from './version-gates.ts';

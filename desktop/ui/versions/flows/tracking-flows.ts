@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { type DecisionGate, DecisionBroker, joinPath, lstatTolerant } from '../../core/index.ts';
-import { openIncludeModal } from '../../shell/index.ts';
+import { openIncludeModal } from '../../widgets/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { FlowSteps } from './flow-steps.ts';
 import { type SingleTarget, stopTrackingGate, trackGate } from './tracking-gates.ts';

@@ -14,7 +14,7 @@ import {
   showErrorSnackbar,
 } from '../../core/index.ts';
 import type { ProtoStorageArea } from '../../schema/index.ts';
-import { TelemetryService } from '../../shell/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
 import {
   buildDonutSlices,
   hasReclaimableCache,

@@ -3,7 +3,7 @@ import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { MatDialog } from '@angular/material/dialog';
 import { messagesSince, Prefs } from '../../core/index.ts';
 import { ProtoStorageArea } from '../../schema/index.ts';
-import { TelemetryService } from '../../shell/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
 import { click, drawn, openForTest, textOf } from '../../testing/dialogs.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { openReviewStorageModal } from './review-storage-modal.component.ts';

@@ -1,6 +1,6 @@
 import type { VersionComparison, VersionItemModel } from '../../backend/index.ts';
 import { dateTimeFormatter, formatBytes, PreviewType, previewTypeOf } from '../../core/index.ts';
-import { emptyBadge, type ItemBadge, type ItemStats, type ItemSysStats } from '../../workspace/index.ts';
+import { emptyBadge, type ItemBadge, type ItemStats, type ItemSysStats } from '../../widgets/index.ts';
 
 /** An entry in the list of a version's files. */
 export interface VersionViewItem {

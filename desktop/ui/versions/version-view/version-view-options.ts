@@ -1,5 +1,5 @@
 import { DestroyRef, effect, inject, Injectable, signal } from '@angular/core';
-import { FileviewType } from '../../workspace/index.ts';
+import { FileviewType } from '../../widgets/index.ts';
 
 const GRID_SIZE_KEY = 'versionbrowser.opts.itemGrid';
 const FILTER_KEY = 'versionbrowser.opts.filterChangedItems';

@@ -18,14 +18,14 @@ import {
   toHexString,
   toNativePath,
 } from '../../core/index.ts';
-import { PreviewService } from '../../compare/index.ts';
+import { PreviewService } from '../../thumbnails/index.ts';
 import {
   FileviewType,
   ItemMarkComponent,
   ItemPictureComponent,
   LayoutSwitchComponent,
   ToggleButtonComponent,
-} from '../../workspace/index.ts';
+} from '../../widgets/index.ts';
 import { VersionDataComponent } from './version-data.component.ts';
 import { VersionViewContent } from './version-view-content.ts';
 import { buildAddressCrumbs, folderOfCrumb } from './version-view-crumbs.ts';

@@ -1,6 +1,6 @@
 import { computed, Directive, inject, input } from '@angular/core';
-import { PreviewService } from '../../compare/index.ts';
-import type { BrowserItem } from './browser-item.ts';
+import { PreviewService } from '../../thumbnails/index.ts';
+import type { BrowserItem } from '../../widgets/index.ts';
 import { ItemCommands } from './item-commands.ts';
 import { ItemContextMenu } from './item-context-menu.ts';
 import { ItemDrag } from './item-drag.ts';

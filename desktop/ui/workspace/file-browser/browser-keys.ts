@@ -1,6 +1,6 @@
 import { ElementRef, inject, Injectable } from '@angular/core';
 import { CommandBus, CommandId, DiskNavigationService, host, isTypingInField } from '../../core/index.ts';
-import { type BrowserItem, FileviewType, isParentEntry } from './browser-item.ts';
+import { type BrowserItem, FileviewType, isParentEntry } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { ItemClipboard } from './item-clipboard.ts';

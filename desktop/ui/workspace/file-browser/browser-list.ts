@@ -2,7 +2,7 @@ import { computed, inject, Injectable, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ChangeViewStateService, type DirListing } from '../../core/index.ts';
 import { BrowserLocation } from './browser-location.ts';
-import type { BrowserItem } from './browser-item.ts';
+import type { BrowserItem } from '../../widgets/index.ts';
 import { buildDirectoryContextView, hasParentEntry, parentEntry } from './directory-context.ts';
 import { emptyListText, filterItemsForSearch } from './item-filters.ts';
 import { ItemStatus } from './item-status.ts';

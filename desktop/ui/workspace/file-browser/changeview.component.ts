@@ -3,7 +3,7 @@ import { Component, computed, DestroyRef, ElementRef, inject } from '@angular/co
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
-import { StoreCreation } from '../../connection/index.ts';
+import { StoreCreation } from '../../create-workspace/index.ts';
 import { AppBusyState, AppState } from '../../core/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';

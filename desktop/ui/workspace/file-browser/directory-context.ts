@@ -6,7 +6,7 @@ import {
   PreviewType,
   previewTypeOf,
 } from '../../core/index.ts';
-import { type BrowserItem, PARENT_ENTRY } from './browser-item.ts';
+import { type BrowserItem, PARENT_ENTRY } from '../../widgets/index.ts';
 import { compareByName } from './item-filters.ts';
 
 export const parentEntry: BrowserItem = {

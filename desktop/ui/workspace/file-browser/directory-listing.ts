@@ -13,7 +13,7 @@ import {
   showErrorSnackbar,
 } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { isActiveWorkspaceCwd, movedToOtherWorkspace } from '../active-workspace.ts';
+import { isActiveWorkspaceCwd, movedToOtherWorkspace } from '../../widgets/index.ts';
 import { type DirChangeEvent, FileWatcherService } from '../file-watcher.service.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';

@@ -9,7 +9,7 @@ import {
 } from '../../schema/index.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { buildDirectoryContextView, hasParentEntry } from './directory-context.ts';
-import { offsetToShowRow } from './scroll-into-view.ts';
+import { offsetToShowRow } from '../../widgets/scroll-into-view.ts';
 import { serverEntriesOf } from './server-entries.ts';
 import { badgeOf } from './status-badges.ts';
 import { buildWorkspaceContextView } from './workspace-context.ts';

@@ -19,7 +19,7 @@ import {
 } from '../../core/index.ts';
 import { FileOpenUIFlowService } from '../../server/index.ts';
 import { BrowserLocation } from './browser-location.ts';
-import { type BrowserItem, isParentEntry } from './browser-item.ts';
+import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import { DirectoryListing } from './directory-listing.ts';
 import { ItemSelection } from './item-selection.ts';
 

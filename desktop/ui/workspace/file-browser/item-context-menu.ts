@@ -9,11 +9,11 @@ import {
   PreviewType,
   SystemService,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow } from '../../shell/index.ts';
+import { CreateWorkspaceFlow } from '../../widgets/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserLocation } from './browser-location.ts';
-import type { BrowserItem } from './browser-item.ts';
+import type { BrowserItem } from '../../widgets/index.ts';
 import { ItemClipboard } from './item-clipboard.ts';
 import { ItemCommands } from './item-commands.ts';
 import type { ItemMenuContext } from './item-menu-entries.ts';

@@ -8,10 +8,10 @@ import {
   PopupMenuService,
   SystemService,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow } from '../../shell/index.ts';
-import { extractDraggedPaths } from '../dropped-paths.ts';
+import { CreateWorkspaceFlow } from '../../widgets/index.ts';
+import { extractDraggedPaths } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
-import { type BrowserItem, isParentEntry } from './browser-item.ts';
+import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import { DirectoryListing } from './directory-listing.ts';
 import { ItemDrag } from './item-drag.ts';
 

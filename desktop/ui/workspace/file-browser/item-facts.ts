@@ -1,6 +1,6 @@
 import { effect, inject, Injectable, signal, untracked } from '@angular/core';
 import { dateTimeFormatter, type FileStatus, formatBytes, lstatMany } from '../../core/index.ts';
-import type { BrowserItem, ItemSysStats } from './browser-item.ts';
+import type { BrowserItem, ItemSysStats } from '../../widgets/index.ts';
 import { ItemLayout } from './item-layout.ts';
 
 const unknown: ItemSysStats = { size: 0, mtime: 0, sizeStr: '', mtimeStr: '' };

@@ -1,4 +1,4 @@
-import type { BrowserItem } from './browser-item.ts';
+import type { BrowserItem } from '../../widgets/index.ts';
 
 /** Puts items in their order: by name, as the user's language sorts them. */
 export const compareByName = (a: BrowserItem, b: BrowserItem): number =>

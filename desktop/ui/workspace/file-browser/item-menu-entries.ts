@@ -6,7 +6,7 @@ import {
   parentPath,
   revealInFileManager,
 } from '../../core/index.ts';
-import { type BrowserItem, isParentEntry } from './browser-item.ts';
+import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import type { ItemClipboard } from './item-clipboard.ts';
 import type { ItemCommands } from './item-commands.ts';
 import { copyAsSubmenu, ignoreSubmenu } from './item-menu-submenus.ts';

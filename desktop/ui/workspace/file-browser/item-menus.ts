@@ -1,5 +1,5 @@
 import type { MenuTemplateItem } from '../../core/index.ts';
-import { isParentEntry } from './browser-item.ts';
+import { isParentEntry } from '../../widgets/index.ts';
 import * as entry from './item-menu-entries.ts';
 
 type Entry = (context: entry.ItemMenuContext) => MenuTemplateItem;

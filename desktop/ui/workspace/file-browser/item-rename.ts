@@ -14,7 +14,7 @@ import {
 } from '../../core/index.ts';
 import { focusItems } from './focus-items.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
-import type { BrowserItem, ItemStats } from './browser-item.ts';
+import type { BrowserItem, ItemStats } from '../../widgets/index.ts';
 
 /** Why a text can't be the name of an item in its folder: it would lead out of it. */
 export function whyNoName(name: string, platform: string): string | undefined {

@@ -2,9 +2,9 @@ import { computed, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ChangeViewStateService, type FileSelection, host } from '../../core/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { MultiSelection } from '../multi-selection.ts';
+import { MultiSelection } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
-import { type BrowserItem, isParentEntry, PARENT_ENTRY } from './browser-item.ts';
+import { type BrowserItem, isParentEntry, PARENT_ENTRY } from '../../widgets/index.ts';
 import { ItemLayout } from './item-layout.ts';
 
 const onMac = (): boolean => host().boot.platform === 'darwin';

@@ -4,10 +4,10 @@ import { filter, tap } from 'rxjs';
 import { emptyProtoMap, isStatusChanged, isStatusIgnored } from '../../backend/index.ts';
 import { CommandBus, CommandId, type WorkdirValue } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { isActiveWorkspaceCwd } from '../active-workspace.ts';
-import { onceFree } from '../once-free.ts';
+import { isActiveWorkspaceCwd } from '../../widgets/index.ts';
+import { onceFree } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
-import type { ItemBadge } from './browser-item.ts';
+import type { ItemBadge } from '../../widgets/index.ts';
 import { badgeOf, isStatusShown } from './status-badges.ts';
 
 /** The maps are edited in place by their owner, so a map that was seen before is news as well. */

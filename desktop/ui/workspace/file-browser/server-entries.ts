@@ -1,6 +1,6 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { FilesService } from '../../connection/index.ts';
+import { FilesService } from '../../server-data/index.ts';
 import { basename, type DiskNavigation, parentPath } from '../../core/index.ts';
 import type { ProtoXQFstatResponse, ProtoXQWhereResponse } from '../../schema/index.ts';
 import { BrowserLocation } from './browser-location.ts';

@@ -7,7 +7,7 @@ import {
   isStatusNew,
 } from '../../backend/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
-import { emptyBadge, type ItemBadge } from './browser-item.ts';
+import { emptyBadge, type ItemBadge } from '../../widgets/index.ts';
 
 /** The first that applies to an entry is its badge. */
 const kinds: readonly [test: (entry: ProtoStatusItem) => boolean, icon: string, iconClass: string, tooltip: string][] =

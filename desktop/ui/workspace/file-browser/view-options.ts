@@ -1,5 +1,5 @@
 import { effect, Injectable, signal } from '@angular/core';
-import { FileviewType } from './browser-item.ts';
+import { FileviewType } from '../../widgets/index.ts';
 
 const GRID_SIZE_KEY = 'filebrowser.opts.itemGrid';
 const LAYOUT_KEY = 'filebrowser.opts.gridView';

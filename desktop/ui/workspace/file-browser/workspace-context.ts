@@ -1,7 +1,7 @@
 import { isStatusChanged, isStatusDir } from '../../backend/index.ts';
 import { basename, extensionOf, previewTypeOf } from '../../core/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
-import type { BrowserItem } from './browser-item.ts';
+import type { BrowserItem } from '../../widgets/index.ts';
 import { compareByName } from './item-filters.ts';
 import { isStatusShown } from './status-badges.ts';
 

@@ -1,7 +1,7 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { AppState, CommandId, consume, DragAction, DragSource, isFileDrag } from '../../core/index.ts';
-import { extractDraggedPaths, pathsInWorkspace } from '../dropped-paths.ts';
+import { extractDraggedPaths, pathsInWorkspace } from '../../widgets/index.ts';
 import { TimelineCommands } from './timeline-commands.ts';
 import { TimelineWorkspace } from './timeline-workspace.ts';
 

@@ -13,9 +13,9 @@ import {
   revealInFileManager,
 } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { DropZoneComponent } from '../widgets/drop-zone.component.ts';
+import { DropZoneComponent } from '../../widgets/index.ts';
 import { hasPlatformModifier } from '../file-browser/item-selection.ts';
-import { offsetToShowRow } from '../file-browser/scroll-into-view.ts';
+import { offsetToShowRow } from '../../widgets/index.ts';
 import type { NextVersionFile } from './changed-files.ts';
 import { changedFilesMenu, currentChangesMenu } from './next-version-menus.ts';
 import { NextVersionDrop } from './next-version-drop.ts';

@@ -2,7 +2,7 @@ import { computed, Injectable, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, type Observable } from 'rxjs';
 import { emptyNavigation, type WorkdirValue } from '../../core/index.ts';
-import { isActiveWorkspaceCwd } from '../active-workspace.ts';
+import { isActiveWorkspaceCwd } from '../../widgets/index.ts';
 
 /** The workspace whose timeline shows. */
 @Injectable()

@@ -27,7 +27,8 @@ import { pretendLayout } from '../../testing/layout.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { ExchangesSource, OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { type ConnectionDetails, ConnectionService, ExchangesService } from '../../connection/index.ts';
+import { type ConnectionDetails, ConnectionService } from '../../connection/index.ts';
+import { ExchangesService } from '../../server-data/index.ts';
 import { CommitViewManagedComponent } from './commitview-managed.component.ts';
 
 const { WdAdded, WdDeleted, WdModified } = StatusFlag;

@@ -1,0 +1,3 @@
+export * from './create-workspace-state.ts';
+export * from './create-workspace-ui-flow.service.ts';
+export { StoreCreation } from './store-creation.ts';

@@ -1,0 +1,4 @@
+export { AnalyticsClient } from './analytics-client.ts';
+export { CrashReportClient } from './crash-report-client.ts';
+export * from './telemetry-events.ts';
+export * from './telemetry.service.ts';

@@ -1,0 +1,39 @@
+import { Component, input } from '@angular/core';
+import { PreviewType, toFileUrl } from '../core/index.ts';
+import * as film from './film.ts';
+
+/** What a grid shows of a file: its picture, or the film or sound itself. */
+@Component({
+  selector: 'orvik-item-picture',
+  host: { class: 'picture', '[class.symbol]': 'previewType() === PreviewType.IMAGE' },
+  template: `
+    @switch (previewType()) {
+      @case (PreviewType.VIDEO) {
+        <video
+          preload="metadata"
+          loop
+          [muted]="true"
+          [poster]="thumb()"
+          [src]="toFileUrl(path())"
+          (mouseenter)="film.play($event)"
+          (mousemove)="film.scrub($event)"
+          (mouseleave)="film.pause($event)"
+        ></video>
+      }
+      @case (PreviewType.AUDIO) {
+        <audio controls preload="none" [src]="toFileUrl(path())"></audio>
+      }
+      @default {
+        <img alt="" [src]="thumb()" />
+      }
+    }
+  `,
+})
+export class ItemPictureComponent {
+  readonly previewType = input.required<PreviewType>();
+  readonly path = input.required<string>();
+  readonly thumb = input.required<string>();
+  protected readonly PreviewType = PreviewType;
+  protected readonly toFileUrl = toFileUrl;
+  protected readonly film = film;
+}
