@@ -1,4 +1,5 @@
 import type { Worker } from 'node:worker_threads';
+import { Failure } from '../failure.ts';
 
 /** What a thread can do: each job takes one task, a text, and returns something that can be copied. */
 export type Jobs = Readonly<Record<string, (task: string) => unknown>>;
@@ -33,7 +34,10 @@ export interface Order {
   /** Set by a helper that begins to take tasks. */
   begun: Int32Array;
 }
-export type Part = { id: number } & ({ results: [task: number, result: unknown][] } | { error: object });
+export type Part = { id: number } & (
+  | { results: [task: number, result: unknown][] }
+  | { error: { category?: string | undefined; message: string; [key: string]: unknown } }
+);
 
 export function tasksOf(texts: readonly string[]): Tasks {
   const parts = texts.map((text) => Buffer.from(text));
@@ -62,8 +66,8 @@ export function takePart(jobs: Jobs, { id, job, tasks, next, begun }: Order): Pa
   } catch (error) {
     // Whoever meets a fault takes what is left, so that the others stop.
     Atomics.store(next, 0, tasks.ends.length);
-    const { message, stack, code, path } = error as NodeJS.ErrnoException;
-    return { id, error: { message, stack, code, path } };
+    const { message, stack, code, path, category } = error as NodeJS.ErrnoException & Partial<Failure>;
+    return { id, error: { message, stack, code, path, category } };
   }
 }
 
@@ -132,7 +136,8 @@ function startHelpers(module: JobModule, setting: unknown, wanted: number): Work
 const counter = (): Int32Array => new Int32Array(new SharedArrayBuffer(4));
 
 function resultsOf(part: Part): [number, unknown][] {
-  if ('error' in part) throw Object.assign(new Error(), part.error);
+  // What was thrown loses its class on the way between threads.
+  if ('error' in part) throw Object.assign(part.error.category ? new Failure('refused', '') : new Error(), part.error);
   return part.results;
 }
 

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
-import { objectPath, type ObjectWriter } from './objects.ts';
+import { Failure } from '../failure.ts';
+import { isHash, objectPath, type ObjectWriter } from './objects.ts';
 
 /** F a file, D a folder, L a symbolic link. */
 export type ItemType = 'F' | 'D' | 'L';
@@ -18,6 +19,20 @@ type Row = [name: string, type: ItemType, hash: string, size: number, mtime: num
 
 const empty: Folder = new Map();
 
+/** A name that stands for itself alone: no way out of the folder that lists it. */
+const isName = (text: unknown): boolean => typeof text === 'string' && /^(?!\.{1,2}$)[^/\0]+$/.test(text);
+
+/** What a listing says. The store may have been made by somebody who wishes us ill. */
+function readListing(text: string): Folder {
+  const items = new Map<string, Item>();
+  for (const [name, type, hash, size, mtime, executable] of JSON.parse(text) as Row[]) {
+    if (!isName(name) || !isHash(hash))
+      throw new Failure('refused', `The version store is damaged: it lists a file ${JSON.stringify(name)}.`);
+    items.set(name, executable ? { type, hash, size, mtime, executable: true } : { type, hash, size, mtime });
+  }
+  return items;
+}
+
 /** Reads folders of versions. Each is read once, since its object never changes. */
 export class TreeReader {
   private readonly folder: string;
@@ -32,13 +47,7 @@ export class TreeReader {
     if (!hash) return empty;
     let found = this.read.get(hash);
     if (!found) {
-      const rows = JSON.parse(readFileSync(objectPath(this.folder, hash), 'utf8')) as Row[];
-      found = new Map(
-        rows.map(([name, type, content, size, mtime, executable]) => [
-          name,
-          executable ? { type, hash: content, size, mtime, executable: true } : { type, hash: content, size, mtime },
-        ]),
-      );
+      found = readListing(readFileSync(objectPath(this.folder, hash), 'utf8'));
       this.read.set(hash, found);
     }
     return found;
