@@ -34,6 +34,7 @@ function areaOf(path: string): string {
 /** Says what is wrong with an import, or nothing. */
 export function brokenRule(from: string, to: string): string | undefined {
   const [here, there] = [areaOf(from), areaOf(to)];
+  if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);
   if (here === there || here === 'ui' || here === 'ui/testing' || from.startsWith('test/')) return undefined;
   if (here === 'scripts' || /\.(spec|test)\.ts$/.test(from)) return undefined;
   if (here === 'cli') return there === 'ui/schema' ? undefined : 'the back end shares the wire schema and nothing else';
@@ -50,6 +51,15 @@ export function brokenRule(from: string, to: string): string | undefined {
   if (own < 0) return `${here} has no place in the order of the areas`;
   if (other > own) return `${area} stands above it: declare what is needed, and let ${area} bring it`;
   return to.endsWith(`ui/${area}/index.ts`) ? undefined : `ring at ui/${area}/index.ts`;
+}
+
+/** In the back end only the commands and what passes between the two know both the version store and the server. */
+function brokenInBackEnd(here: string, there: string, from: string): string | undefined {
+  const apart = ['store', 'server', 'exchange'];
+  if (here === there || !apart.includes(there) || from.endsWith('.test.ts')) return undefined;
+  if (['exchange', 'commands', 'testing.ts'].includes(here)) return undefined;
+  if (here === 'store' || here === 'server') return `the ${here} knows neither the other side nor what lies between`;
+  return 'what everything stands on knows neither side';
 }
 
 export async function brokenImports(folder: string): Promise<string[]> {

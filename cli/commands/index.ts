@@ -1,10 +1,16 @@
 import type { Command } from '../grammar.ts';
-import { changesCommands } from './changes.ts';
+import { changelistCommands } from './changelists.ts';
+import { conflictCommands } from './conflicts.ts';
 import { experimentCommands } from './experiments.ts';
+import { fileCommands } from './files.ts';
 import { generalCommands } from './general.ts';
+import { reviewCommands } from './reviews.ts';
 import { serverCommands } from './server.ts';
 import { sessionCommands } from './session.ts';
+import { shelfCommands } from './shelves.ts';
 import { storeCommands } from './store.ts';
+import { streamCommands } from './streams.ts';
+import { syncCommands } from './sync.ts';
 
 export const commands: readonly Command[] = [
   ...generalCommands,
@@ -12,5 +18,11 @@ export const commands: readonly Command[] = [
   ...experimentCommands,
   ...sessionCommands,
   ...serverCommands,
-  ...changesCommands,
+  ...fileCommands,
+  ...changelistCommands,
+  ...syncCommands,
+  ...conflictCommands,
+  ...shelfCommands,
+  ...streamCommands,
+  ...reviewCommands,
 ];

@@ -12,7 +12,7 @@ export const serverCommands = [
     options: {
       from: {
         value: 'FILE',
-        help: 'A JSON file with any of: unicode, fingerprint, users, depots, streams, exclusive, properties.',
+        help: 'A JSON file with any of: unicode, fingerprint, users, depots, streams, exclusive, properties, files, reviews.',
       },
     },
     run: async (input) => (await import('../server/replies/setup.ts')).setupServer(input),
@@ -77,19 +77,5 @@ export const serverCommands = [
       ...connection,
     },
     run: async (input) => (await streams()).listStreams(input),
-  }),
-  command({
-    words: 'describe stream',
-    help: 'Describes streams and their paths.',
-    names: { streams: 'some' },
-    options: connection,
-    run: async (input) => (await streams()).describeStreams(input),
-  }),
-  command({
-    words: 'describe stream-status',
-    help: 'Tells what flows between a stream and its parent, and whether changes wait.',
-    names: { stream: 'one' },
-    options: { interchanges: { help: 'Also lists the changelists that wait.' }, ...connection },
-    run: async (input) => (await streams()).describeStreamStatus(input),
   }),
 ];

@@ -28,7 +28,10 @@ export function putClient(server: Server, client: Client): void {
   if (!isClientName(client.name)) throw new Failure('refused', `"${client.name}" is no name for a client workspace.`);
   if (client.stream) findStream(server, client.stream);
   const { name, owner, host, root, stream, options, updated } = client;
-  const insert = server.db.prepare('INSERT OR REPLACE INTO client VALUES (?, ?, ?, ?, ?, ?, ?)');
+  const insert = server.db.prepare(
+    `INSERT INTO client (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET
+       (owner, host, root, stream, options, updated) = (excluded.owner, excluded.host, excluded.root, excluded.stream, excluded.options, excluded.updated)`,
+  );
   insert.run(name, owner, host, root, stream, options, updated);
 }
 

@@ -1,7 +1,10 @@
+import { resolve } from 'node:path';
 import type { Address } from './address.ts';
+import { findChangelist, numberOf } from './changelists.ts';
 import { makeServer, type Server } from './db.ts';
 import { depotTypes, putDepot } from './depots.ts';
 import { Fields } from './fields.ts';
+import { addFirstFiles } from './first-files.ts';
 import { putStream, streamTypes } from './streams.ts';
 import { setUser, userStates } from './users.ts';
 
@@ -12,9 +15,12 @@ export function giveFirstStream(server: Server, owner: string): void {
   putStream(server, { ...main, firmerThanParent: false, desc: '', owner });
 }
 
-/** Brings a server into the described shape, and makes it first where there is none. What fits already stays untouched. */
-export function setUpServer(address: Address, description: unknown): Server {
-  const keys = ['unicode', 'fingerprint', 'users', 'depots', 'streams', 'exclusive', 'properties'];
+/**
+ * Brings a server into the described shape, and makes it first where there is none. What fits already stays untouched.
+ * First files are found from `folder`.
+ */
+export function setUpServer(address: Address, description: unknown, folder = process.cwd()): Server {
+  const keys = ['unicode', 'fingerprint', 'users', 'depots', 'streams', 'exclusive', 'properties', 'files', 'reviews'];
   const wanted = new Fields('', description, keys);
   return makeServer(address, (server, isNew) => {
     const { db } = server;
@@ -54,5 +60,18 @@ export function setUpServer(address: Address, description: unknown): Server {
     }
     const setProperty = db.prepare('INSERT OR REPLACE INTO property VALUES (?, ?)');
     for (const [name, value] of wanted.entries('properties')) setProperty.run(name, value);
+
+    const files = wanted.objects('files', ['path', 'from']).map((file) => {
+      const from = resolve(folder, file.text('from'));
+      return { path: file.text('path'), from };
+    });
+    if (files.length) addFirstFiles(server, owner, files);
+    for (const review of wanted.objects('reviews', ['change', 'state'])) {
+      const change = numberOf(review.text('change'));
+      findChangelist(server, change);
+      db.prepare(
+        'INSERT INTO review (change, state) VALUES (?, ?) ON CONFLICT DO UPDATE SET state = excluded.state',
+      ).run(change, review.text('state'));
+    }
   });
 }

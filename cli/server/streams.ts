@@ -15,10 +15,15 @@ export interface Stream {
   desc: string;
   owner: string;
   updated: number;
+  /** What it shows, a line each, as in "share ..." or "import lib/... //depot/lib/..."; later lines go first. */
+  paths: string[];
 }
 
-const columns = 'path, name, type, parent, firmer AS firmerThanParent, desc, owner, updated';
-const fromRow = (row: object): Stream => ({ ...(row as Stream), firmerThanParent: !!(row as Stream).firmerThanParent });
+const columns = 'path, name, type, parent, firmer AS firmerThanParent, desc, owner, updated, paths';
+const fromRow = (row: object): Stream => {
+  const { firmerThanParent, paths } = row as { firmerThanParent: number; paths: string };
+  return { ...(row as Stream), firmerThanParent: !!firmerThanParent, paths: paths.split('\n') };
+};
 
 export interface StreamFilter {
   depot?: string;
@@ -42,7 +47,7 @@ export function findStream(server: Server, path: string): Stream {
 }
 
 /** Adds or changes a stream; one that is so already keeps its date. */
-export function putStream(server: Server, stream: Omit<Stream, 'updated'>): void {
+export function putStream(server: Server, stream: Omit<Stream, 'updated' | 'paths'>): void {
   const { path, name, type, parent, firmerThanParent, desc, owner } = stream;
   const depot = server.db.prepare('SELECT name, type FROM depot WHERE name = ?').get(depotOf(path)) as
     | Depot
@@ -54,7 +59,7 @@ export function putStream(server: Server, stream: Omit<Stream, 'updated'>): void
   for (let above = parent; above !== 'none'; above = findStream(server, above).parent)
     if (above === path) throw new Failure('refused', `${path} can't stand below itself.`);
   const insert = server.db.prepare(
-    `INSERT INTO stream VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET (name, type, parent, firmer, desc, updated) =
+    `INSERT INTO stream (path, depot, name, type, parent, firmer, desc, owner, updated) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET (name, type, parent, firmer, desc, updated) =
        (excluded.name, excluded.type, excluded.parent, excluded.firmer, excluded.desc, excluded.updated)
      WHERE (name, type, parent, firmer, desc) <> (excluded.name, excluded.type, excluded.parent, excluded.firmer, excluded.desc)`,
   );

@@ -1,8 +1,6 @@
 import {
   ProtoCmdListChangelistsPending,
-  ProtoCmdListChangelistsShelved,
   ProtoCmdListChangelistsSubmitted,
-  ProtoCmdListConflictsXQ,
   ProtoDetailedChange,
   ProtoXQChangesResponse,
 } from '../../../desktop/ui/schema/index.ts';
@@ -33,11 +31,6 @@ export function listSubmitted(input: Given): ProtoCmdListChangelistsSubmitted {
   return new ProtoCmdListChangelistsSubmitted();
 }
 
-export function listShelved(input: Given): ProtoCmdListChangelistsShelved {
-  inClient(settingsFor(input));
-  return new ProtoCmdListChangelistsShelved();
-}
-
 export function describeChange(input: Given & { changelist: string }): ProtoDetailedChange {
   const session = inClient(settingsFor(input));
   checkChange(input.changelist);
@@ -49,10 +42,4 @@ export function checkChange(change = 'default'): void {
   if (change === 'default') return;
   if (!/^\d+$/.test(change)) throw new Failure('changelistNumberWrong', `"${change}" is no changelist number.`);
   throw new Failure('changelistUnknown', `There is no changelist ${change} on this server.`);
-}
-
-export function listServerConflicts(input: Given & { cl: string | undefined }): ProtoCmdListConflictsXQ {
-  inClient(settingsFor(input));
-  checkChange(input.cl);
-  return new ProtoCmdListConflictsXQ();
 }

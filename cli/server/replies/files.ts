@@ -4,7 +4,6 @@ import {
   ProtoCmdFetchSync,
   ProtoCmdListXQDirs,
   ProtoCmdSync,
-  ProtoCmdSyncThumb,
 } from '../../../desktop/ui/schema/index.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
@@ -49,9 +48,4 @@ export function previewSyncTo(input: Given & { changelist: string | undefined })
 export function previewSyncOf(input: Patterns): ProtoCmdFetchSync {
   checkPatterns(input);
   return fill(new ProtoCmdFetchSync(), nothingToSync);
-}
-
-export function syncThumbnails(input: Patterns): ProtoCmdSyncThumb {
-  checkPatterns(input);
-  return new ProtoCmdSyncThumb();
 }

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { Failure } from '../../failure.ts';
 import { absolute } from '../../paths.ts';
 import { parseAddress } from '../address.ts';
@@ -7,7 +8,8 @@ import { setUpServer } from '../setup.ts';
 export function setupServer({ address, from }: { address: string; from: string | undefined }): string {
   const parsed = parseAddress(address);
   if (!parsed) throw new Failure('invalidArguments', `"${address}" is neither localhost:PORT nor an absolute folder.`);
-  setUpServer(parsed, from ? readDescription(absolute(from)) : {});
+  const file = from && absolute(from);
+  setUpServer(parsed, file ? readDescription(file) : {}, file ? dirname(file) : undefined);
   return `The server at ${address} is ready.\n`;
 }
 

@@ -1,5 +1,5 @@
-import { ProtoCmdListConflictsLocal, ProtoCmdListExchanges } from '../desktop/ui/schema/index.ts';
-import { openStore } from './store/state.ts';
+import { ProtoCmdListConflictsLocal, ProtoCmdListExchanges } from '../../desktop/ui/schema/index.ts';
+import { openStore } from '../store/state.ts';
 
 // What passes between the versions of a workspace and the changelists of its server. Until files can be submitted and
 // synced, no version belongs to a changelist, and none is in the way of one.

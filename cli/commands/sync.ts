@@ -1,0 +1,59 @@
+import { command, connection } from '../grammar.ts';
+import { later, notYet } from './not-yet.ts';
+
+const files = () => import('../server/replies/files.ts');
+const exchange = () => import('../exchange/exchanges.ts');
+
+const limitFiles = { value: 'N', help: 'At most so many files for each changelist.' } as const;
+
+export const syncCommands = [
+  command({
+    words: 'sync changelist',
+    help: 'Brings the client workspace to a changelist. Only the preview is available yet.',
+    names: { changelist: 'optional' },
+    options: {
+      preview: { help: 'Changes nothing, and tells what would change.' },
+      force: { help: 'Also fetches what the client workspace has already.' },
+      rebase: { help: 'Puts the fetched files below the local versions.' },
+      'limit-files': limitFiles,
+    },
+    streams: true,
+    run: async (input) => (input.preview ? (await files()).previewSyncTo(input) : notYet('sync files')),
+  }),
+  command({
+    words: 'sync files',
+    help: 'Fetches files from the server. Only the preview is available yet.',
+    names: { patterns: 'some' },
+    options: {
+      preview: { help: 'Changes nothing, and tells what would change.' },
+      force: { help: 'Also fetches what the client workspace has already.' },
+      'list-files': { help: 'Names every file.' },
+      dir: { help: 'Takes every pattern for a folder.' },
+      rev: { value: 'REVISION', help: 'The files at this revision.' },
+      ...connection,
+    },
+    streams: true,
+    run: async (input) => (input.preview ? (await files()).previewSyncOf(input) : notYet('sync files')),
+  }),
+  command({
+    words: 'sync thumb',
+    help: 'Fetches the small pictures of files.',
+    names: { patterns: 'some' },
+    options: {
+      force: { help: 'Also fetches what is there already.' },
+      rev: { value: 'REVISION', help: 'The files at this revision.' },
+      attr: { value: 'KIND', help: 'thumb, blur or both.' },
+      ...connection,
+    },
+    run: async (input) => (await import('../server/replies/thumbnails.ts')).syncThumbnails(input),
+  }),
+  command({
+    words: 'list exchanges',
+    help: 'Lists which versions belong to which changelists.',
+    run: async (input) => (await exchange()).listExchanges(input),
+  }),
+  ...later('take submits', 'submit cl'),
+  ...later('reconcile files', 'reconcile files', 'reconcile included'),
+  ...later('reconcile versions', 'reconcile version'),
+  ...later('reconcile attributes', 'reconcile attributes'),
+];

@@ -1,0 +1,91 @@
+import { Failure } from '../failure.ts';
+import type { Server } from './db.ts';
+import type { ClientSession } from './session.ts';
+
+export interface Changelist {
+  /** 0 is the default changelist of a client workspace. */
+  number: number;
+  /** The number that a submitted one had while it was pending. */
+  old: number;
+  submitted: boolean;
+  user: string;
+  client: string;
+  stream: string;
+  desc: string;
+  time: number;
+}
+
+const columns = 'number, old, submitted, user, client, stream, desc, time';
+const fromRow = (row: object): Changelist => ({
+  ...(row as Changelist),
+  submitted: !!(row as Changelist).submitted,
+});
+
+export const nameOf = (change: number): string => (change ? `${change}` : 'default');
+
+/** Reads a number as commands are given it; nothing and "default" are the default changelist. */
+export function numberOf(text: string | undefined): number {
+  if (!text || text === 'default') return 0;
+  const number = /^\d+$/.test(text) ? Number(text) : 0;
+  if (!Number.isSafeInteger(number) || !number)
+    throw new Failure('changelistNumberWrong', `"${text}" is no changelist number.`);
+  return number;
+}
+
+export function findChangelist({ db }: Server, number: number): Changelist {
+  const row = db.prepare(`SELECT ${columns} FROM change WHERE number = ?`).get(number);
+  if (!row) throw new Failure('changelistUnknown', `There is no changelist ${number} on this server.`);
+  return fromRow(row);
+}
+
+/** The default changelist is always there, and nobody has to make it. */
+export function defaultChangelist({ user, client }: ClientSession): Changelist {
+  const { name, stream } = client;
+  return { number: 0, old: 0, submitted: false, user, client: name, stream, desc: '', time: Date.now() };
+}
+
+/** The number of a changelist that the client workspace can still work on. */
+export function ownPending({ server, client }: ClientSession, text: string | undefined): number {
+  const number = numberOf(text);
+  if (!number) return 0;
+  const found = findChangelist(server, number);
+  if (found.submitted) throw new Failure('refused', `Changelist ${number} has been submitted already.`);
+  if (found.client !== client.name)
+    throw new Failure('changelistOfOtherClient', `Changelist ${number} belongs to "${found.client}".`);
+  return number;
+}
+
+export function pendingChangelists(session: ClientSession): Changelist[] {
+  const query = session.server.db.prepare(
+    `SELECT ${columns} FROM change WHERE client = ? AND submitted = 0 ORDER BY number`,
+  );
+  return [defaultChangelist(session), ...query.all(session.client.name).map(fromRow)];
+}
+
+/** Makes a pending changelist and returns its number. */
+export function addChangelist({ server, user, client }: ClientSession, desc: string): number {
+  const insert = server.db.prepare(
+    `INSERT INTO change (old, submitted, user, client, stream, desc, time) VALUES (0, 0, ?, ?, ?, ?, ?)`,
+  );
+  return Number(insert.run(user, client.name, client.stream, desc, Date.now()).lastInsertRowid);
+}
+
+/** Every table that holds numbers of pending changelists. */
+const holders = ['opened', 'shelf', 'openstream', 'exchange', 'review'] as const;
+
+/**
+ * Makes a pending changelist a submitted one and returns its number: a new one, unless it has the highest already. For
+ * the default changelist it is always new.
+ */
+export function markSubmitted(session: ClientSession, number: number, desc: string): number {
+  const { db } = session.server;
+  const from = number || addChangelist(session, desc);
+  const { last } = db.prepare('SELECT max(number) AS last FROM change').get() as { last: number };
+  const to = from === last ? from : addChangelist(session, desc);
+  if (to !== from) {
+    db.prepare('DELETE FROM change WHERE number = ?').run(from);
+    for (const table of holders) db.prepare(`UPDATE ${table} SET change = ? WHERE change = ?`).run(to, from);
+  }
+  db.prepare('UPDATE change SET submitted = 1, old = ?, time = ? WHERE number = ?').run(number || to, Date.now(), to);
+  return to;
+}

@@ -1,0 +1,50 @@
+import { isUtf8 } from 'node:buffer';
+import { closeSync, openSync, readlinkSync, readSync, type Stats } from 'node:fs';
+import type { Server } from './db.ts';
+
+// A type is a word for the content, and after a "+" letters for more: x can be run, l is open for one person at a time.
+
+const sampleSize = 65_536;
+
+/** The type of a file on disk. */
+export function typeOf(path: string, stats: Stats, exclusive = false): string {
+  if (stats.isSymbolicLink()) return 'symlink';
+  const letters = `${stats.mode & 0o100 ? 'x' : ''}${exclusive ? 'l' : ''}`;
+  return (isText(path) ? 'text' : 'binary') + (letters && `+${letters}`);
+}
+
+export const isLink = (type: string): boolean => type.startsWith('symlink');
+export const isExecutable = (type: string): boolean => /\+.*x/.test(type);
+export const isExclusive = (type: string): boolean => /\+.*l/.test(type);
+
+/** Whether a file begins as text does: in UTF-8, and without the zeros that other data has. */
+function isText(path: string): boolean {
+  const file = openSync(path, 'r');
+  try {
+    const sample = Buffer.allocUnsafe(sampleSize);
+    const found = sample.subarray(0, readSync(file, sample));
+    // The sample may end within a character.
+    const end = found.length < sampleSize ? found.length : found.findLastIndex((byte) => (byte & 0xc0) !== 0x80);
+    return !found.includes(0) && isUtf8(found.subarray(0, end));
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** The target of a link, as the content that is kept for it. */
+export const linkContent = (path: string): Buffer => readlinkSync(path, 'buffer');
+
+/** Says of depot paths whether the server lets only one person at a time open them. */
+export function exclusiveRule(server: Server): (path: string) => boolean {
+  const rows = server.db.prepare('SELECT pattern FROM exclusive').all() as { pattern: string }[];
+  if (!rows.length) return () => false;
+  const patterns = rows.map(({ pattern }) => {
+    const text = pattern
+      .split(/(\.\.\.|\*)/)
+      .map((part) => (part === '...' ? '.*' : part === '*' ? '[^/]*' : part.replace(/[\\^$+?.()|[\]{}]/g, '\\$&')))
+      .join('');
+    return `(?:${pattern.startsWith('//') ? '^' : '/'}${text}$)`;
+  });
+  const any = new RegExp(patterns.join('|'), 'i');
+  return (path) => any.test(path);
+}

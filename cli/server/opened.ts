@@ -1,0 +1,60 @@
+import type { Server } from './db.ts';
+
+export type OpenAction = 'add' | 'edit' | 'delete' | 'move/add' | 'move/delete' | 'branch' | 'integrate';
+
+/** A file that a client workspace has opened. */
+export interface OpenFile {
+  client: string;
+  /** The depot path. */
+  path: string;
+  /** 0 is the default changelist. */
+  change: number;
+  action: OpenAction;
+  type: string;
+  /** The revision that the work is based on; 0 for a new file. */
+  rev: number;
+  locked: boolean;
+  /** The depot path that it was moved or branched from, or an empty text. */
+  source: string;
+}
+
+const columns = 'client, path, "change", action, type, rev, locked, source';
+const fromRow = (row: object): OpenFile => ({ ...(row as OpenFile), locked: !!(row as OpenFile).locked });
+
+/** The open files of a client workspace by their paths; of one changelist, if it is given. */
+export function openFiles({ db }: Server, client: string, change?: number): Map<string, OpenFile> {
+  const query = db.prepare(
+    `SELECT ${columns} FROM opened WHERE client = ?1 AND (?2 IS NULL OR change = ?2) ORDER BY path`,
+  );
+  return new Map(query.all(client, change ?? null).map((row) => [row['path'] as string, fromRow(row)]));
+}
+
+export function findOpen({ db }: Server, client: string, path: string): OpenFile | undefined {
+  const row = db.prepare(`SELECT ${columns} FROM opened WHERE client = ? AND path = ?`).get(client, path);
+  return row && fromRow(row);
+}
+
+/** An open file of another client workspace, with the person who works in it. */
+export interface OthersFile extends OpenFile {
+  user: string;
+}
+
+export function openElsewhere({ db }: Server, client: string, path: string): OthersFile[] {
+  const query = db.prepare(
+    `SELECT opened.client, path, "change", action, type, rev, locked, source, owner AS user FROM opened
+       JOIN client ON client.name = opened.client WHERE path = ? AND opened.client <> ? ORDER BY opened.client`,
+  );
+  return query.all(path, client).map((row) => ({ ...fromRow(row), user: row['user'] as string }));
+}
+
+export function putOpen({ db }: Server, file: OpenFile): void {
+  const { client, path, change, action, type, rev, locked, source } = file;
+  const insert = db.prepare(`INSERT OR REPLACE INTO opened (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
+  insert.run(client, path, change, action, type, rev, locked ? 1 : 0, source);
+}
+
+/** Forgets that a file is open, and what it had to take in. */
+export function closeFile({ db }: Server, client: string, path: string): void {
+  db.prepare('DELETE FROM opened WHERE client = ? AND path = ?').run(client, path);
+  db.prepare('DELETE FROM resolve WHERE client = ? AND path = ?').run(client, path);
+}

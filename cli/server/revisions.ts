@@ -1,0 +1,54 @@
+import type { Server } from './db.ts';
+import type { DepotRange } from './view.ts';
+
+/** One state of a file on the server. */
+export interface Revision {
+  /** The depot path. */
+  path: string;
+  rev: number;
+  change: number;
+  action: string;
+  type: string;
+  /** The content; empty when the file was deleted. */
+  hash: string;
+  size: number;
+  time: number;
+}
+
+export const isDeleted = ({ action }: Revision): boolean => action.endsWith('delete');
+
+const columns = 'path, rev, "change", action, type, hash, size, time';
+
+/** The revision of a file; without a number the newest one. */
+export function findRevision({ db }: Server, path: string, rev?: number): Revision | undefined {
+  const query = db.prepare(
+    `SELECT ${columns} FROM revision WHERE path = ?1 AND (?2 IS NULL OR rev = ?2) ORDER BY rev DESC LIMIT 1`,
+  );
+  return query.get(path, rev ?? null) as Revision | undefined;
+}
+
+/** The condition for the paths of a range, and its values. */
+export function within({ path, below }: DepotRange): { where: string; values: string[] } {
+  if (!below) return { where: 'path = ?', values: [path] };
+  // Below a folder is whatever stands between its "/" and the character that follows it.
+  return { where: 'path >= ? AND path < ?', values: [path, `${path.slice(0, -1)}0`] };
+}
+
+/** What the server held in some places at a changelist, or holds now: deleted files included. */
+export function filesAt({ db }: Server, ranges: readonly DepotRange[], change?: number): Revision[] {
+  return ranges.flatMap((range) => {
+    const { where, values } = within(range);
+    const until = change === undefined ? '' : 'AND "change" <= ?';
+    const query = db.prepare(
+      `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
+         WHERE ${where} ${until} GROUP BY path`,
+    );
+    return query.all(...values, ...(change === undefined ? [] : [change])) as unknown as Revision[];
+  });
+}
+
+export function addRevision({ db }: Server, revision: Revision): void {
+  const { path, rev, change, action, type, hash, size, time } = revision;
+  const insert = db.prepare(`INSERT INTO revision (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
+  insert.run(path, rev, change, action, type, hash, size, time);
+}

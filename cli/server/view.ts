@@ -1,0 +1,99 @@
+import { decodeName, encodeName } from './depots.ts';
+import type { Client } from './clients.ts';
+import type { Server } from './db.ts';
+import { findStream, type Stream } from './streams.ts';
+
+/**
+ * One line of a view. Both sides name a file, or a folder with all below it, which then ends in "/" or, as the root of a
+ * client workspace, is empty. Without a depot side the line leaves out what an earlier one shows.
+ */
+export interface ViewLine {
+  local: string;
+  depot: string | undefined;
+}
+
+/** The files below a folder, or one file, in the spelling of the depot. */
+export interface DepotRange {
+  path: string;
+  below: boolean;
+}
+
+const isFolder = (side: string): boolean => !side || side.endsWith('/');
+const covers = (side: string, path: string): boolean => (isFolder(side) ? path.startsWith(side) : path === side);
+
+/** Says which files of the server a client workspace shows, and where. Paths in it are relative to its root. */
+export class View {
+  private readonly lines: readonly ViewLine[];
+
+  /** Of the lines that cover a path the last one counts. */
+  constructor(lines: readonly ViewLine[]) {
+    this.lines = lines.toReversed();
+  }
+
+  /** The depot path of a file in the client workspace; nothing when the view has no place for it. */
+  toDepot(path: string): string | undefined {
+    if (!isSafePath(path)) return undefined;
+    const encoded = encodeName(path);
+    const line = this.lines.find(({ local }) => covers(local, encoded));
+    return line?.depot === undefined ? undefined : line.depot + encoded.slice(line.local.length);
+  }
+
+  /** Where a file of the server lies in the client workspace; nothing when it isn't shown, or has no safe name. */
+  toLocal(depotPath: string): string | undefined {
+    for (const { local, depot } of this.lines) {
+      if (depot === undefined || !covers(depot, depotPath)) continue;
+      const path = decodeName(local + depotPath.slice(depot.length));
+      if (this.toDepot(path) === depotPath) return path;
+    }
+    return undefined;
+  }
+
+  /** Where to look on the server for what a folder of the client workspace shows. More may lie there. */
+  rangesBelow(folder: string): DepotRange[] {
+    const encoded = folder && `${encodeName(folder)}/`;
+    const ranges = this.lines.flatMap(({ local, depot }) => {
+      if (depot === undefined) return [];
+      if (local.startsWith(encoded)) return [{ path: depot, below: isFolder(depot) }];
+      return covers(local, encoded) ? [{ path: depot + encoded.slice(local.length), below: true }] : [];
+    });
+    return ranges.filter(
+      (each, i) =>
+        !ranges.some((other, j) => i !== j && covers(other.path, each.path) && (other.path !== each.path || j < i)),
+    );
+  }
+}
+
+export function viewOf(server: Server, client: Client): View {
+  if (!client.stream) return new View([{ local: '', depot: '//' }]);
+  return new View(linesOf(server, findStream(server, client.stream)));
+}
+
+function linesOf(server: Server, stream: Stream): ViewLine[] {
+  // A virtual stream has no files of its own.
+  if (stream.type === 'virtual') return linesOf(server, findStream(server, stream.parent));
+  return stream.paths.map((line) => {
+    const [kind, path = '', source] = line.split(' ');
+    const local = withoutDots(path);
+    if (kind === 'exclude') return { local, depot: undefined };
+    if (kind !== 'import') return { local, depot: `${stream.path}/${local}` };
+    return { local, depot: source === undefined ? `${stream.parent}/${local}` : withoutDots(source) };
+  });
+}
+
+const withoutDots = (path: string): string => path.replace(/\.\.\.$/, '');
+
+/** What no server may place in a workspace: the store, and the settings that say which server to trust. */
+const ownNames = ['.orvik', '.xqconfig'];
+
+/**
+ * Whether a path leads to a file below the folder that it is relative to, on any system. Names from a server are no more
+ * to be trusted than its contents.
+ */
+export function isSafePath(path: string): boolean {
+  return path.split('/').every((name) => {
+    if (!name || name === '.' || name === '..' || /[\0\\\ufffd]/.test(name)) return false;
+    if (process.platform === 'win32' && /[<>:"|?*]|[. ]$|^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i.test(name))
+      return false;
+    return !ownNames.includes(name.toLowerCase());
+  });
+}
