@@ -1,3 +1,5 @@
+import { filter, type MonoTypeOperatorFunction, type Observable } from 'rxjs';
+
 /** A value that belongs to one workspace folder. Caches and events carry it, so that listeners can drop what is not theirs. */
 export class WorkdirValue<T> {
   readonly createdOn = new Date();
@@ -16,4 +18,12 @@ export class WorkdirValue<T> {
   getContents(): T {
     return this.contents;
   }
+}
+
+/** What the window hears of all its workspaces. */
+export type News<T> = Observable<WorkdirValue<T>>;
+
+/** Lets only the news of one workspace pass: the one that `workdir` names when they come. */
+export function newsOf<T>(workdir: () => string): MonoTypeOperatorFunction<WorkdirValue<T>> {
+  return filter((value) => value.getCwd() !== '' && value.getCwd() === workdir());
 }

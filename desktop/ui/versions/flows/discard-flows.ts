@@ -1,8 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isStatusNew, RestoreMode } from '../../backend/index.ts';
-import { DecisionBroker, joinPath, SystemServiceUiFlow } from '../../core/index.ts';
+import { DecisionBroker, FlowSteps, joinPath, SystemServiceUiFlow } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
-import { FlowSteps } from './flow-steps.ts';
 import { discardAddedFilesGate, discardAllGate, discardFilesGate, namedPaths } from './version-gates.ts';
 
 /** What a discard came to, as calling programs read it. */
@@ -66,7 +65,7 @@ export class DiscardFlows {
     });
     if (!restored) return this.end(Failed);
     this.end(Discarded);
-    await this.steps.rescan(workdir);
+    await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return true;
   }
 
@@ -82,7 +81,7 @@ export class DiscardFlows {
     }
     if (!(await this.steps.attempt(() => this.ovkWorkspaceService.exclude(workdir, paths)))) return this.end(Failed);
     this.end(Excluded);
-    await this.steps.rescan(workdir);
+    await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return true;
   }
 

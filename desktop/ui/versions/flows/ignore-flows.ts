@@ -1,10 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { errorToMessage } from '../../backend/index.ts';
-import { joinPath, lstatTolerant, normalizePath } from '../../core/index.ts';
+import { FlowSteps, joinPath, lstatTolerant, normalizePath } from '../../core/index.ts';
 import type { ProtoCmdIgnore } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
-import { FlowSteps } from './flow-steps.ts';
 import { ignoreSummary } from './ignore-summary.ts';
 
 /** Adds patterns to a workspace's ignore file. */
@@ -46,7 +45,7 @@ export class IgnoreFlows {
     if (failures.length)
       this.steps.refuse(`Failed to ignore ${failures.length} of ${patterns.length} pattern(s): ${failures.join('; ')}`);
     else this.steps.inform(ignoreSummary(replies));
-    await this.steps.rescan(workdir);
+    await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return !failures.length;
   }
 
@@ -54,7 +53,7 @@ export class IgnoreFlows {
     const ignore = async (): Promise<void> =>
       this.steps.inform(ignoreSummary([await this.ovkWorkspaceService.ignorePattern(workdir, pattern)]));
     if (!(await this.steps.attempt(ignore, { failure: `Failed to ignore ${pattern}: ` }))) return false;
-    if (!skipStatus) await this.steps.rescan(workdir);
+    if (!skipStatus) await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return true;
   }
 

@@ -1,11 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import type { RestoreMode } from '../../backend/index.ts';
-import type { CommandBus, CommandContributor } from '../../core/index.ts';
+import { type CommandBus, type CommandContributor, FlowSteps } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { StatusScanMode } from '../store/status-scans.ts';
 import { CreateVersionFlow } from './create-version-flow.ts';
 import { DiscardFlows } from './discard-flows.ts';
-import { FlowSteps } from './flow-steps.ts';
 import { IgnoreFlows } from './ignore-flows.ts';
 import { RestoreVersionFlow } from './restore-version-flow.ts';
 import { SquashDeleteFlows } from './squash-delete-flows.ts';
@@ -125,10 +124,8 @@ export class OvkWorkspaceUIFlowService implements CommandContributor {
 
   /** Also resolves true when scans are held back and nothing was looked at. */
   statusUIFlow(workdir: string, discardIfInFlight = false): Promise<boolean> {
-    return this.steps.rescan(
-      workdir,
-      discardIfInFlight ? StatusScanMode.DiscardIfInFlight : StatusScanMode.Invalidating,
-    );
+    const mode = discardIfInFlight ? StatusScanMode.DiscardIfInFlight : StatusScanMode.Invalidating;
+    return this.steps.attempt(() => this.ovkWorkspaceService.status(workdir, mode));
   }
 
   async refreshIgnoredInDirUIFlow(workdir: string, relpath: string): Promise<boolean> {

@@ -1,10 +1,9 @@
 import { inject, Injectable } from '@angular/core';
 import { isStatusDir, isStatusModified, isStatusNew, type RestoreMode } from '../../backend/index.ts';
-import { DecisionBroker } from '../../core/index.ts';
+import { DecisionBroker, FlowSteps } from '../../core/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
-import { FlowSteps } from './flow-steps.ts';
 import { restoreModeGate } from './version-gates.ts';
 
 /** Work that a restore would take away. A deleted file loses nothing by coming back. */
@@ -22,7 +21,7 @@ export class RestoreVersionFlow {
   async restoreVersionUIFlow(workdir: string, hash: string): Promise<boolean> {
     const version = this.ovkWorkspaceService.getVersion(workdir, hash);
     if (!version) return this.steps.refuse(`No version with the hash ${hash} was loaded for workspace ${workdir}`);
-    if (!(await this.steps.rescan(workdir))) return false;
+    if (!(await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir)))) return false;
     const hasUncommittedChanges = [...this.ovkWorkspaceService.getStatusItems(workdir).values()].some(
       isUncommittedWork,
     );

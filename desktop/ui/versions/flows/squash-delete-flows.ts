@@ -1,10 +1,9 @@
 import { inject, Injectable } from '@angular/core';
-import { DecisionBroker } from '../../core/index.ts';
+import { DecisionBroker, FlowSteps } from '../../core/index.ts';
 import { ExchangesSource } from '../needs.ts';
 import { XQStorageUIFlowService } from '../storage/xq-storage-ui-flow.service.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { CURRENT_CHANGES } from '../store/workspace-store-record.ts';
-import { FlowSteps } from './flow-steps.ts';
 import { deleteVersionGate, squashGate } from './version-gates.ts';
 
 /** What became of versions, as calling programs read it. */

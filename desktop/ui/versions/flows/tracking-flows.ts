@@ -1,9 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { type DecisionGate, DecisionBroker, joinPath, lstatTolerant } from '../../core/index.ts';
+import { DecisionBroker, type DecisionGate, FlowSteps, joinPath, lstatTolerant } from '../../core/index.ts';
 import { openIncludeModal } from '../../widgets/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
-import { FlowSteps } from './flow-steps.ts';
 import { type SingleTarget, stopTrackingGate, trackGate } from './tracking-gates.ts';
 
 /** What became of a request to track or to stop tracking, as calling programs read it. */
@@ -64,7 +63,7 @@ export class TrackingFlows {
     this.steps.inform(about.success);
     this.decisionBroker.reportDetail('trackingResult', about.result);
     this.decisionBroker.reportDetail('paths', paths);
-    await this.steps.rescan(workdir);
+    await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return true;
   }
 
@@ -106,7 +105,7 @@ export class TrackingFlows {
       console.error('error on including files: ', error);
       return false;
     }
-    await this.steps.rescan(workdir);
+    await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return true;
   }
 

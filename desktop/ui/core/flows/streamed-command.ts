@@ -1,0 +1,47 @@
+import { Subject } from 'rxjs';
+import { NoResponseError, OrvikError, runStreaming, type StreamLine } from '../../backend/index.ts';
+import { type News, WorkdirValue } from '../workdir-value.ts';
+
+/** The body of a record, as the back end wrote it. */
+export type StreamedBody = StreamLine['body'];
+
+/** What listeners hear of a progress record. */
+type ToProgress<P> = (header: StreamLine['header'], body: StreamedBody) => P;
+
+/** A command of the back end that reports while it runs, and the news of all its runs in this window. */
+export class StreamedCommand<P> {
+  private readonly toProgress: ToProgress<P>;
+  private readonly progress = new Subject<WorkdirValue<P>>();
+  private readonly success = new Subject<WorkdirValue<StreamedBody>>();
+  private readonly error = new Subject<WorkdirValue<unknown>>();
+
+  readonly onProgress$: News<P> = this.progress;
+  readonly onSuccess$: News<StreamedBody> = this.success;
+  /** An `OrvikError` that the back end reported, or why it couldn't run. */
+  readonly onError$: News<unknown> = this.error;
+
+  constructor(toProgress: ToProgress<P>) {
+    this.toProgress = toProgress;
+  }
+
+  /**
+   * Resolves when the run is over. How it went is told as news; only a run that ended without a word on that fails,
+   * so that nobody takes it for done. `what` names the run in the log.
+   */
+  async run(workdir: string, args: readonly string[], what: string): Promise<void> {
+    try {
+      await runStreaming(workdir, args, (line) => this.tell(workdir, line, what));
+    } catch (error) {
+      if (error instanceof NoResponseError) throw error;
+      this.error.next(new WorkdirValue(workdir, error));
+    }
+  }
+
+  private tell(workdir: string, { header, body }: Partial<StreamLine>, what: string): void {
+    if (!header) return;
+    if (!body) return console.error(`${workdir} ${what} produced a CLI response with a header but no body.`);
+    if (header.type === 'progress') this.progress.next(new WorkdirValue(workdir, this.toProgress(header, body)));
+    if (header.type === 'response') this.success.next(new WorkdirValue(workdir, body));
+    if (header.type === 'error') this.error.next(new WorkdirValue(workdir, OrvikError.fromErrorSchema(body)));
+  }
+}
