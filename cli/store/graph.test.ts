@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
+import { change, openStore } from './state.ts';
 
 test('each line of versions has a lane, down to the version that it starts from', async () => {
   using workspace = await Workspace.make();
@@ -33,6 +34,26 @@ test('each line of versions has a lane, down to the version that it starts from'
     [['30', '34']],
   );
   assert.equal(rows[0].hash, head);
+});
+
+test('lanes are used again as soon as they are free', async () => {
+  using workspace = await Workspace.make();
+  const store = openStore(workspace.root);
+  // From the newest: a side line that stands alone, two that start from one version, and one further down.
+  const parents = ['95', '8', '75', '65', '51', '42', '31', '21', '1'];
+  const hashOf = (name = ''): string => name.repeat(64);
+  await change(store, (state) => {
+    parents.forEach(([name, parent], row) => {
+      const hash = hashOf(name);
+      state.versions[hash] = { hash, parent: hashOf(parent), date: 100 - row, message: '', tree: '' };
+    });
+    const tips = { main: '9', alone: '8', one: '7', two: '6', three: '4', four: '3' };
+    for (const [name, tip] of Object.entries(tips))
+      state.references.push({ name, hash: hashOf(tip), experiment: state.active });
+    state.head = { hash: hashOf('9'), target: 'main' };
+  });
+  const { nodesList } = await workspace.run('render', 'graph');
+  assert.equal(nodesList.map(({ hash, x }: any) => hash[0] + x).join(' '), '90 81 71 62 50 41 32 21 10');
 });
 
 test('a drawing can begin at a version, and takes nothing but colours for colours', async () => {

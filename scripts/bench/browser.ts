@@ -74,7 +74,7 @@ export async function bench(): Promise<BenchRow[]> {
       Math.min(...rounds.map(({ many }) => many[key])),
       Math.min(...rounds.map(({ few }) => few[key])),
     ];
-    return { what, ours, reference, ratio: ours / reference, unit: 'ms' };
+    return { what, ours, reference, unit: 'ms' };
   };
   return [
     row('first rows of a folder of 20,000 files', 'firstRows'),

@@ -58,5 +58,5 @@ export async function bench(): Promise<BenchRow[]> {
     }
   const [ours, theirs] = times.map(median);
   const what = `decode a status reply of ${entries.toLocaleString('en')} entries (${(bytes.length / 1e6).toFixed(1)} MB)`;
-  return [{ what, ours: ours!, reference: theirs!, ratio: ours! / theirs!, unit: 'ms' }];
+  return [{ what, ours: ours!, reference: theirs!, unit: 'ms' }];
 }

@@ -68,7 +68,7 @@ export async function bench(): Promise<BenchRow[]> {
       Math.min(...times.map((time) => time.ours)),
       Math.min(...times.map((time) => time.reference)),
     ];
-    rows.push({ what, ours, reference, ratio: ours / reference, unit: 'ms' });
+    rows.push({ what, ours, reference, unit: 'ms' });
   }
   await Promise.all([long.stop(), short.stop()]);
   return rows;

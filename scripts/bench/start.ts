@@ -84,5 +84,5 @@ export async function bench(): Promise<BenchRow[]> {
     }
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   const [ours, reference] = times.map(median) as [number, number];
-  return [{ what: 'From a warm start to the first screen', ours, reference, ratio: ours / reference, unit: 'ms' }];
+  return [{ what: 'From a warm start to the first screen', ours, reference, unit: 'ms' }];
 }

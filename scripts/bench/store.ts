@@ -34,7 +34,7 @@ function compare(what: string, ours: () => number, reference: () => number, time
     other.push(reference());
   }
   const [own, held] = [median(mine), median(other)];
-  return { what, ours: own, reference: held, ratio: own / held, unit: 'ms' };
+  return { what, ours: own, reference: held, unit: 'ms' };
 }
 
 const run = (root: string, ...args: string[]): number => time(orvik, [...args, '--workdir', root, '--format=proto']);

@@ -66,7 +66,6 @@ export async function bench(): Promise<BenchRow[]> {
     what: `longest standstill of the window while ${what}`,
     ours,
     reference,
-    ratio: ours / reference,
     unit: 'ms',
   });
   return [
