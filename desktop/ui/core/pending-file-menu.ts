@@ -88,7 +88,7 @@ function moveMenu(
   const pending = changelistsService.getPendingChangelists(workdir)?.getContents() ?? [];
   const others = pending
     .map((change) => change.getChangelist()?.getChange())
-    .filter((changelist) => changelist !== undefined && changelist !== current)
+    .filter((changelist): changelist is string => changelist !== undefined && changelist !== current)
     .map((changelist) => ({
       label: `Move to @${changelist}`,
       click: () => commandBus.dispatch(CommandId.ChangelistMoveFiles, { workdir, changelist, paths }),

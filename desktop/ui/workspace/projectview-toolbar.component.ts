@@ -4,11 +4,10 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolders, tablerGitMerge, tablerRefresh } from '@ng-icons/tabler-icons';
 import {
   AppButtonComponent,
-  CommandBus,
   CommandId,
   DiskNavigationService,
-  InteractionMode,
   WORKSPACE_VIEW_KEYS,
+  WorkspaceCommands,
   WorkspaceView,
 } from '../core/index.ts';
 import {
@@ -24,8 +23,6 @@ import { ToggleGroupComponent } from '../widgets/index.ts';
 import { WorkspaceConnection, type SyncOffer } from './workspace-connection.ts';
 import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
 
-const interaction = InteractionMode.PromptUser;
-
 /** What a workspace offers as a whole: its views on the left, its server on the right. */
 @Component({
   selector: 'projectview-toolbar',
@@ -35,7 +32,7 @@ const interaction = InteractionMode.PromptUser;
   styleUrl: './projectview-toolbar.component.css',
 })
 export class ProjectViewToolbarComponent {
-  private readonly commandBus = inject(CommandBus);
+  private readonly commands = inject(WorkspaceCommands);
   private readonly diskNavigation = inject(DiskNavigationService);
   private readonly state = inject(ProjectViewState);
   protected readonly connection = inject(WorkspaceConnection);
@@ -52,7 +49,7 @@ export class ProjectViewToolbarComponent {
     const facts = this.connection.facts();
     // Nobody is asked to sign in before it is known whether they are signed in.
     const isKnown = facts.port !== '' || !this.connection.loading();
-    return isKnown && this.canRun(CommandId.SessionLogin) && showLoginButton(facts);
+    return isKnown && this.commands.canRun(CommandId.SessionLogin) && showLoginButton(facts);
   });
   protected readonly showsStream = computed(
     () => this.state.canShow(WorkspaceView.Streams) && showXQStream(this.connection.facts()),
@@ -71,28 +68,19 @@ export class ProjectViewToolbarComponent {
   }
 
   protected sync({ change }: SyncOffer): void {
-    this.run(CommandId.WorkspaceSync, { changelist: change, interaction });
+    void this.commands.run(CommandId.WorkspaceSync, { changelist: change });
   }
 
   protected signIn(): void {
     const { port, user } = this.connection.facts();
-    this.run(CommandId.SessionLogin, { ...(port && { xqport: port }), ...(user && { xquser: user }), interaction });
+    void this.commands.run(CommandId.SessionLogin, { xqport: port || undefined, xquser: user || undefined });
   }
 
   protected inspectEnvironment(): void {
-    this.run(CommandId.WorkspaceInspectEnvironment, { interaction });
+    void this.commands.run(CommandId.WorkspaceInspectEnvironment);
   }
 
   private setView(view: WorkspaceView): void {
-    this.run(CommandId.WorkspaceSetView, { view: WORKSPACE_VIEW_KEYS[view] });
-  }
-
-  private canRun(id: CommandId): boolean {
-    return this.commandBus.getDescriptor(id) !== undefined;
-  }
-
-  /** The flows report their own failures. */
-  private run(id: CommandId, payload: Record<string, unknown>): void {
-    void this.commandBus.dispatch(id, { workdir: this.state.activeNav().workspacePath, ...payload }).catch(() => {});
+    void this.commands.run(CommandId.WorkspaceSetView, { view: WORKSPACE_VIEW_KEYS[view] });
   }
 }

@@ -1,22 +1,14 @@
 import {
   command,
   CommandId,
+  type CommandPayloads,
   InteractionMode,
   InvocationSource,
   type PayloadValidator,
   type RegisteredCommand,
 } from '../../core/index.ts';
 
-export interface SessionLoginPayload {
-  workdir: string;
-  xqport?: string;
-  xquser?: string;
-  password?: string;
-  sso?: boolean;
-  xqcharset?: string;
-  setGlobalEnv?: boolean;
-  interaction: InteractionMode | undefined;
-}
+export type SessionLoginPayload = CommandPayloads[typeof CommandId.SessionLogin];
 
 /** What the commands set going; each answers whether it went ahead. */
 export interface SessionFlows {
@@ -44,7 +36,7 @@ export function sessionCommands(flows: SessionFlows): RegisteredCommand[] {
       }),
       run: ({ workdir, xqport, xquser }) => flows.logoutUIFlow(workdir, xqport, xquser),
     }),
-    command<SessionLoginPayload>({
+    command({
       id: CommandId.SessionLogin,
       title: 'Sign In',
       category: 'Session',

@@ -1,6 +1,7 @@
 import { Injectable, InjectionToken, type Provider, type Type } from '@angular/core';
-import type { CommandDescriptor, CommandHandler, Payload } from './command-descriptor.ts';
-import type { CommandId } from './command-id.ts';
+import type { CommandDescriptor, CommandHandler } from './command-descriptor.ts';
+import { CommandId } from './command-id.ts';
+import type { CommandPayloads } from './payloads/command-payloads.ts';
 
 /** A service that owns commands and registers them when the window starts. */
 export interface CommandContributor {
@@ -9,7 +10,7 @@ export interface CommandContributor {
 
 export const COMMAND_CONTRIBUTORS = new InjectionToken<readonly CommandContributor[]>('COMMAND_CONTRIBUTORS');
 
-/** Adds a service to the contributors; they register in the order of these providers. */
+/** Adds a service to the contributors. */
 export function provideCommandContributor(service: Type<CommandContributor>): Provider {
   return { provide: COMMAND_CONTRIBUTORS, useExisting: service, multi: true };
 }
@@ -29,14 +30,16 @@ export class CommandBus {
     this.commands.set(descriptor.id, { descriptor: { agentInvokable: true, ...descriptor }, handler });
   }
 
-  async dispatch(id: CommandId, payload: Payload = {}): Promise<unknown> {
+  /** Resolves true when the operation went ahead, false when it stopped. */
+  async dispatch<C extends CommandId>(id: C, payload: CommandPayloads[C]): Promise<boolean> {
     const command = this.commands.get(id);
     if (!command) throw new Error(`CommandBus: no handler registered for command '${id}'.`);
     return command.handler(payload);
   }
 
+  /** In the order of `CommandId`, whichever area registered first. */
   getAll(): CommandDescriptor[] {
-    return [...this.commands.values()].map((command) => command.descriptor);
+    return Object.values(CommandId).flatMap((id) => this.getDescriptor(id) ?? []);
   }
 
   /** Takes any text: a calling program may ask for an id that does not exist. */

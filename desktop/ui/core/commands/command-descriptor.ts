@@ -32,5 +32,5 @@ export interface CommandDescriptor {
   agentInvokable?: boolean;
 }
 
-/** Runs one command; resolves with a true value when the operation went ahead. */
-export type CommandHandler = (payload: Payload) => Promise<unknown>;
+/** Runs one command; resolves true when the operation went ahead. */
+export type CommandHandler = (payload: object) => Promise<boolean>;

@@ -1,4 +1,4 @@
-/** Every command of a window, in the order in which the areas register them. */
+/** Every command of a window, in the order in which calling programs see them. */
 export const CommandId = {
   VersionCreate: 'version.create',
   VersionRestore: 'version.restore',

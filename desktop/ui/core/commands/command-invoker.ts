@@ -6,6 +6,7 @@ import { InteractionMode, InvocationSource, type Payload, ValidationOutcome } fr
 import type { CommandId } from './command-id.ts';
 import { DecisionBroker, type ScopeResult } from './decision-broker.ts';
 import type { DecisionGate } from './decision-gate.ts';
+import type { CommandPayloads } from './payloads/command-payloads.ts';
 import { PerfRecorder, type Span } from './perf-recorder.ts';
 
 /** How a run by name ended. */
@@ -98,8 +99,8 @@ export class CommandInvoker {
     const mode = payload['interaction'] === CallerDecided ? CallerDecided : PromptUser;
     this.decisionBroker.beginScope(mode, payload['answers'] as Record<string, string> | undefined);
     this.perfRecorder.beginScope();
-    const ending = await this.commandBus.dispatch(id, payload).then(
-      (wentAhead) => judge(Boolean(wentAhead), this.decisionBroker.endScope(), firstMessage),
+    const ending = await this.commandBus.dispatch(id, payload as unknown as CommandPayloads[CommandId]).then(
+      (wentAhead) => judge(wentAhead, this.decisionBroker.endScope(), firstMessage),
       (error: unknown): Ending => {
         this.decisionBroker.endScope();
         return { outcome: InvocationOutcome.Threw, message: errorToMessage(error) };

@@ -29,10 +29,10 @@ const run = (bootError?: unknown) => TestBed.inject(ScriptDoorService).runIfRequ
 beforeEach(() => {
   TestBed.inject(CommandBus).register(
     ...command({
-      id: CommandId.FilesLock,
-      title: 'Lock Files',
-      category: 'Files',
-      description: 'Locks.',
+      id: CommandId.NavigationOpenDir,
+      title: 'Open Location',
+      category: 'Navigation',
+      description: 'Navigates.',
       payloadSchema: { path: 'string' },
       when: () => false,
       read: (fields) => ({ path: fields.requireString('path') }),
@@ -43,7 +43,7 @@ beforeEach(() => {
 
 it('runs the case of its window and reports the result', async () => {
   openWindow();
-  const steps = [{ command: 'files.lock', payload: {}, expect: { outcome: 'unavailable' } }];
+  const steps = [{ command: 'navigation.open-dir', payload: {}, expect: { outcome: 'unavailable' } }];
   writeFileSync(file, JSON.stringify({ name: 'lock', steps }));
   await run();
   expect(reported).toMatchObject([
@@ -92,11 +92,16 @@ describe('the agent control door', () => {
   it('lists what there is, and runs commands with their details as plain values', async () => {
     installNodeHost();
     TestBed.inject(AgentControlService).install();
-    const about = { id: 'files.lock', title: 'Lock Files', category: 'Files', description: 'Locks.' };
+    const about = {
+      id: 'navigation.open-dir',
+      title: 'Open Location',
+      category: 'Navigation',
+      description: 'Navigates.',
+    };
     expect(door()!.listCommands()).toEqual([{ ...about, payloadSchema: { path: 'string' }, available: false }]);
 
     const bus = TestBed.inject(CommandBus);
-    bus.register({ ...bus.getDescriptor('files.lock')!, id: CommandId.FilesOpen, when: undefined }, () => {
+    bus.register({ ...bus.getDescriptor('navigation.open-dir')!, id: CommandId.FilesOpen, when: undefined }, () => {
       TestBed.inject(DecisionBroker).reportDetail('openOutcome', () => 'opened');
       return Promise.resolve(true);
     });

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { command } from '../commands/command.ts';
 import { CommandBus } from '../commands/command-bus.ts';
+import { type CommandDescriptor, ValidationOutcome } from '../commands/command-descriptor.ts';
 import { CommandId } from '../commands/command-id.ts';
 import { DecisionBroker } from '../commands/decision-broker.ts';
 import { StateInspector } from '../state/state-inspector.ts';
@@ -24,19 +24,13 @@ beforeEach(() => {
     getStateSnapshot: () => ({ ...state }),
   });
   for (const id of [CommandId.FilesOpen, CommandId.FilesLock, CommandId.FilesSync]) {
+    const validate: CommandDescriptor['validate'] = () => ({ outcome: ValidationOutcome.Valid, value: {} });
     TestBed.inject(CommandBus).register(
-      ...command({
-        id,
-        title: '',
-        category: 'Files',
-        description: '',
-        payloadSchema: {},
-        read: () => ({}),
-        run: () => {
-          TestBed.inject(DecisionBroker).reportDetail('paths', () => ['sail']);
-          return flows[id]!();
-        },
-      }),
+      { id, title: '', category: 'Files', description: '', payloadSchema: {}, validate },
+      () => {
+        TestBed.inject(DecisionBroker).reportDetail('paths', () => ['sail']);
+        return flows[id]!();
+      },
     );
   }
 });

@@ -8,6 +8,7 @@ import {
   PopupMenuService,
   PreviewType,
   SystemService,
+  WorkspaceCommands,
 } from '../../core/index.ts';
 import { CreateWorkspaceFlow } from '../../widgets/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
@@ -39,6 +40,7 @@ export class ItemContextMenu {
   private readonly status = inject(ItemStatus);
   private readonly selection = inject(ItemSelection);
   private readonly commands = inject(ItemCommands);
+  private readonly workspaceCommands = inject(WorkspaceCommands);
   private readonly clipboard = inject(ItemClipboard);
   private readonly itemRename = inject(ItemRename);
   private readonly newItem = inject(NewItem);
@@ -106,6 +108,7 @@ export class ItemContextMenu {
       canPaste,
       platform: host().boot.platform,
       commands: this.commands,
+      inWorkspace: this.workspaceCommands,
       clipboard: this.clipboard,
       copyText: (lines) => void this.bridge.clipboard.writeText(lines.join('\n')),
       createWorkspace: (path) => void this.createWsUIFlow.createWorkspaceAction(path),

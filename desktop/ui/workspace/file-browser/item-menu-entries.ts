@@ -5,6 +5,7 @@ import {
   openInFinderText,
   parentPath,
   revealInFileManager,
+  type WorkspaceCommands,
 } from '../../core/index.ts';
 import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import type { ItemClipboard } from './item-clipboard.ts';
@@ -29,6 +30,7 @@ export interface ItemMenuContext {
   canPaste: boolean;
   platform: string;
   commands: ItemCommands;
+  inWorkspace: WorkspaceCommands;
   clipboard: ItemClipboard;
   copyText(lines: readonly string[]): void;
   createWorkspace(folder: string): void;
@@ -114,11 +116,11 @@ export const ignoreEntry: Entry = (context) => ({
   submenu: ignoreSubmenu(context),
 });
 
-export const trackedFilesEntry: Entry = ({ item, isInWorkspace, isIgnored, commands }) => ({
+export const trackedFilesEntry: Entry = ({ item, isInWorkspace, isIgnored, inWorkspace }) => ({
   label: 'Show All Tracked Files',
   visible: isInWorkspace,
   enabled: !isIgnored(item),
-  click: () => commands.inWorkspace(CommandId.WorkspaceIncludeTreeView),
+  click: () => inWorkspace.run(CommandId.WorkspaceIncludeTreeView),
 });
 
 /** "Track file..." or "Track 3 items..." */
@@ -132,14 +134,14 @@ export const trackEntry: Entry = (context) => ({
   label: trackingLabel('Track', context),
   visible: context.isInWorkspace,
   enabled: context.targets.some((target) => !context.isIgnored(target) && context.isTracked(target) !== true),
-  click: () => context.commands.inWorkspace(CommandId.WorkspaceIncludeFiles, relpaths(context)),
+  click: () => context.inWorkspace.run(CommandId.WorkspaceIncludeFiles, relpaths(context)),
 });
 
 export const stopTrackingEntry: Entry = (context) => ({
   label: trackingLabel('Stop tracking', context),
   visible: context.isInWorkspace,
   enabled: context.targets.some((target) => !context.isIgnored(target) && context.isTracked(target) !== false),
-  click: () => context.commands.inWorkspace(CommandId.WorkspaceExcludeFiles, relpaths(context)),
+  click: () => context.inWorkspace.run(CommandId.WorkspaceExcludeFiles, relpaths(context)),
 });
 
 export const copyEntry: Entry = ({ item, keyTargets, clipboard }) => ({

@@ -7,7 +7,7 @@ function extensionsOf({ targets }: ItemMenuContext): string[] {
 }
 
 export function ignoreSubmenu(context: ItemMenuContext): MenuTemplateItem[] {
-  const { item, targets, commands, isIgnored } = context;
+  const { item, targets, inWorkspace, isIgnored } = context;
   const extensions = extensionsOf(context);
   const enabled = !isIgnored(item);
   return [
@@ -15,7 +15,7 @@ export function ignoreSubmenu(context: ItemMenuContext): MenuTemplateItem[] {
       label: `Ignore ${targets.length > 1 ? `${targets.length} items` : item.displayName}`,
       enabled,
       click: () =>
-        commands.inWorkspace(CommandId.WorkspaceIgnorePaths, { paths: targets.map(({ stats }) => stats.relpath) }),
+        inWorkspace.run(CommandId.WorkspaceIgnorePaths, { paths: targets.map(({ stats }) => stats.relpath) }),
     },
     {
       label:
@@ -23,7 +23,7 @@ export function ignoreSubmenu(context: ItemMenuContext): MenuTemplateItem[] {
           ? `Ignore all items with these ${extensions.length} extensions`
           : `Ignore all items with extension .${extensions[0] ?? item.stats.ext}`,
       enabled: enabled && extensions.length > 0,
-      click: () => commands.inWorkspace(CommandId.WorkspaceIgnoreExtensions, { extensions }),
+      click: () => inWorkspace.run(CommandId.WorkspaceIgnoreExtensions, { extensions }),
     },
   ];
 }

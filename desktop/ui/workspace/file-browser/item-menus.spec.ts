@@ -1,4 +1,4 @@
-import type { MenuTemplateItem } from '../../core/index.ts';
+import type { MenuTemplateItem, WorkspaceCommands } from '../../core/index.ts';
 import { cleanMenuTemplate } from '../../core/view/menu-template.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { buildDirectoryContextView, parentEntry } from './directory-context.ts';
@@ -39,6 +39,7 @@ function contextOf(names: string[], options: Partial<ItemMenuContext> = {}): Ite
     canPaste: true,
     platform: 'win32',
     commands: recorder<ItemCommands>(),
+    inWorkspace: recorder<WorkspaceCommands>(),
     clipboard: recorder<ItemClipboard>(),
     copyText: context.copyText,
     createWorkspace: context.createWorkspace,
@@ -119,8 +120,8 @@ it('does what it says with all that is selected', () => {
   choose(menu, 'Delete 3 Items');
   const paths = ['art/a.png', 'art/b.PNG', 'art/c.txt'];
   expect(done).toEqual([
-    ['inWorkspace', 'workspace.ignore-extensions', { extensions: ['png', 'txt'] }],
-    ['inWorkspace', 'workspace.include-files', { paths }],
+    ['run', 'workspace.ignore-extensions', { extensions: ['png', 'txt'] }],
+    ['run', 'workspace.include-files', { paths }],
     ['copyText', ['a.png', 'b.PNG', 'c.txt']],
     ['moveItemToTrash', paths.map((path) => `/ship/${path}`)],
   ]);

@@ -1,8 +1,15 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { AppState, CommandId, consume, DragAction, DragSource, isFileDrag } from '../../core/index.ts';
+import {
+  AppState,
+  CommandId,
+  consume,
+  DragAction,
+  DragSource,
+  isFileDrag,
+  WorkspaceCommands,
+} from '../../core/index.ts';
 import { extractDraggedPaths, pathsInWorkspace } from '../../widgets/index.ts';
-import { TimelineCommands } from './timeline-commands.ts';
 import { TimelineWorkspace } from './timeline-workspace.ts';
 
 const NEXT_VERSION_ACCEPTS = [DragAction.Track];
@@ -11,7 +18,7 @@ const NEXT_VERSION_ACCEPTS = [DragAction.Track];
 @Injectable()
 export class NextVersionDrop {
   private readonly workspace = inject(TimelineWorkspace);
-  private readonly commands = inject(TimelineCommands);
+  private readonly commands = inject(WorkspaceCommands);
   private readonly payload = toSignal(AppState.getDragPayloadSubject(), { requireSync: true });
 
   readonly dragOverChanges = signal(false);

@@ -11,6 +11,7 @@ import {
   joinPath,
   PopupMenuService,
   revealInFileManager,
+  WorkspaceCommands,
 } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { DropZoneComponent } from '../../widgets/index.ts';
@@ -50,7 +51,8 @@ export class NextVersionComponent {
   private readonly changeViewStateService = inject(ChangeViewStateService);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly workspace = inject(TimelineWorkspace);
-  private readonly commands = inject(TimelineCommands);
+  private readonly commands = inject(WorkspaceCommands);
+  private readonly timelineCommands = inject(TimelineCommands);
   private readonly viewport = viewChild(CdkVirtualScrollViewport);
   protected readonly state = inject(TimelineState);
   protected readonly next = inject(NextVersionState);
@@ -102,7 +104,7 @@ export class NextVersionComponent {
     const diff = (paths: string[]): unknown => this.commands.run(CommandId.DiffNextVersion, { paths });
     const template = changedFilesMenu(this.next.menuTargets(file), {
       diff: this.canDiff() ? diff : undefined,
-      discard: (paths) => this.discard(CommandId.WorkspaceDiscardFileChanges, { paths }),
+      discard: (paths) => this.discard(() => this.commands.run(CommandId.WorkspaceDiscardFileChanges, { paths })),
       reveal: (shown) => this.next.revealFileInOrvik(shown),
       revealInFileManager: ({ path }) => revealInFileManager(joinPath(this.workspace.workdir(), path)),
     });
@@ -122,8 +124,8 @@ export class NextVersionComponent {
     const head = this.ovkWorkspaceService.getHead(this.workspace.workdir());
     const canReconcile = this.commands.canRun(CommandId.ReconcileIncluded);
     const template = currentChangesMenu(head, {
-      discardAll: () => this.discard(CommandId.WorkspaceDiscardAllChanges),
-      reconcile: canReconcile ? () => this.commands.reconcileIncluded() : undefined,
+      discardAll: () => this.discard(() => this.commands.run(CommandId.WorkspaceDiscardAllChanges)),
+      reconcile: canReconcile ? () => this.timelineCommands.reconcileIncluded() : undefined,
     });
     this.popupMenuService.open(template, event);
   }
@@ -143,9 +145,9 @@ export class NextVersionComponent {
   }
 
   /** Afterwards nothing may be left for the filter to show. */
-  private discard(id: CommandId, payload?: { paths: string[] }): unknown {
+  private discard(run: () => unknown): unknown {
     this.changeViewStateService.setFilterChangedFiles(false);
-    return this.commands.run(id, payload);
+    return run();
   }
 
   private scrollToCursor(): void {

@@ -9,6 +9,7 @@ import {
   AppState,
   ChangeViewStateService,
   CommandBus,
+  type CommandId,
   type CommandDescriptor,
   ConnectionState,
   DiskNavigationService,
@@ -41,7 +42,7 @@ let store: OvkWorkspaceService;
 /** What the column asked others to do, but for scans. */
 let dispatched: [string, object][];
 /** What the commands answer. */
-let outcomes: Record<string, unknown>;
+let outcomes: Record<string, boolean>;
 
 /** Opens the column on a workspace, beside another one. */
 async function open(providers: Provider[] = []): Promise<void> {
@@ -57,10 +58,10 @@ async function open(providers: Provider[] = []): Promise<void> {
   const bus = TestBed.inject(CommandBus);
   TestBed.inject(OvkWorkspaceUIFlowService).registerCommands(bus);
   const dispatch = bus.dispatch.bind(bus);
-  vi.spyOn(bus, 'dispatch').mockImplementation(async (command, payload = {}) => {
-    if (command === 'workspace.refresh-status') return dispatch(command, payload);
+  vi.spyOn(bus, 'dispatch').mockImplementation(async (command, payload) => {
+    if (command === 'workspace.refresh-status') return dispatch<CommandId>(command, payload);
     dispatched.push([command, payload]);
-    return outcomes[command];
+    return outcomes[command] ?? false;
   });
   store = TestBed.inject(OvkWorkspaceService);
   await TestBed.inject(DiskNavigationService).navigateToDir(W);
@@ -356,7 +357,7 @@ it('reconciles and submits once the workspace is signed in to its server', async
   await open([{ provide: ConnectionService, useValue: connection }]);
   const bus = TestBed.inject(CommandBus);
   for (const command of ['reconcile.detect', 'changelist.refresh-pending'] as const)
-    bus.register({ id: command, title: '', category: '', description: '' } as CommandDescriptor, async () => undefined);
+    bus.register({ id: command, title: '', category: '', description: '' } as CommandDescriptor, async () => true);
   const become = async (state: ConnectionState): Promise<void> => {
     changes.next(new WorkdirValue(W, { getConnectionState: () => state } as ConnectionDetails));
     await drawn();

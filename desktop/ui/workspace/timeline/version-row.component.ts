@@ -4,7 +4,14 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerArrowUpFromArc, tablerFolderSearch, tablerHistory } from '@ng-icons/tabler-icons';
 import { tablerCircleCheckFill } from '@ng-icons/tabler-icons/fill';
 import type { VersionSummary } from '../../backend/index.ts';
-import { CommandId, consume, HostBridge, IconButtonComponent, PopupMenuService } from '../../core/index.ts';
+import {
+  CommandId,
+  consume,
+  HostBridge,
+  IconButtonComponent,
+  PopupMenuService,
+  WorkspaceCommands,
+} from '../../core/index.ts';
 import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
 import { TimelineState } from './timeline-state.ts';
@@ -41,7 +48,8 @@ export class VersionRowComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly bridge = inject(HostBridge);
   private readonly popupMenuService = inject(PopupMenuService);
-  private readonly commands = inject(TimelineCommands);
+  private readonly commands = inject(WorkspaceCommands);
+  private readonly timelineCommands = inject(TimelineCommands);
   private readonly versionRename = inject(VersionRename);
   private readonly state = inject(TimelineState);
   private readonly nextVersion = inject(NextVersionState);
@@ -74,7 +82,7 @@ export class VersionRowComponent {
 
   protected browseVersion(event?: Event): void {
     if (event) consume(event);
-    this.commands.browseVersion(this.version().hash);
+    this.timelineCommands.browseVersion(this.version().hash);
   }
 
   protected clickOnMessage(event: Event): void {
@@ -88,7 +96,7 @@ export class VersionRowComponent {
 
   protected reconcileAndSubmitEvent(event: Event): void {
     consume(event);
-    void this.commands.reconcileAndSubmitVersion();
+    void this.timelineCommands.reconcileAndSubmitVersion();
   }
 
   protected showVersionContextMenu(event: MouseEvent): void {
