@@ -1,0 +1,67 @@
+import { type Observable, Subject } from 'rxjs';
+import type { ServerCalls } from '../connection/index.ts';
+import { type News, WorkdirValue } from '../core/index.ts';
+
+interface ServerCacheOptions<T> {
+  /** Drops a reply when another one was asked for meanwhile. */
+  newestOnly?: boolean;
+  /** Lets listeners hear of a failure too, with what was known before, or with this. */
+  afterFailure?: T;
+  /** Leaves a lost session lost. */
+  withoutRecovery?: boolean;
+}
+
+/** One thing that the window knows of each workspace's server: the last reply, and the news when there is another. */
+export class ServerCache<T, Wishes extends unknown[] = []> {
+  private readonly serverCalls: ServerCalls;
+  private readonly query: (workdir: string, ...wishes: Wishes) => Promise<T>;
+  private readonly options: ServerCacheOptions<T>;
+  private readonly known = new Map<string, WorkdirValue<T>>();
+  private readonly latestRequest = new Map<string, number>();
+  private readonly started = new Subject<WorkdirValue<null>>();
+  private readonly loaded = new Subject<WorkdirValue<T>>();
+
+  readonly onStart$: Observable<WorkdirValue<null>> = this.started;
+  readonly onLoad$: News<T> = this.loaded;
+
+  constructor(
+    serverCalls: ServerCalls,
+    query: (workdir: string, ...wishes: Wishes) => Promise<T>,
+    options: ServerCacheOptions<T> = {},
+  ) {
+    this.serverCalls = serverCalls;
+    this.query = query;
+    this.options = options;
+  }
+
+  get(workdir: string): WorkdirValue<T> | null {
+    return this.known.get(workdir) ?? null;
+  }
+
+  /** Asks the server of a workspace, if somebody is signed in there. Fails only when the server refuses. */
+  async request(workdir: string, ...wishes: Wishes): Promise<void> {
+    if (!(await this.serverCalls.isSignedIn(workdir))) return;
+    const request = (this.latestRequest.get(workdir) ?? 0) + 1;
+    this.latestRequest.set(workdir, request);
+    this.started.next(new WorkdirValue(workdir, null));
+    const ask = (): Promise<T> => this.query(workdir, ...wishes);
+    let reply: T;
+    try {
+      reply = await (this.options.withoutRecovery ? ask() : this.serverCalls.run(workdir, ask));
+    } catch (error) {
+      const { afterFailure } = this.options;
+      if (afterFailure !== undefined)
+        this.loaded.next(new WorkdirValue(workdir, this.get(workdir)?.getContents() ?? afterFailure));
+      await this.serverCalls.settle(workdir, error);
+      return;
+    }
+    if (!this.options.newestOnly || this.latestRequest.get(workdir) === request) this.store(workdir, reply);
+  }
+
+  /** Keeps what was learned in another way, and tells it. */
+  store(workdir: string, contents: T): void {
+    const value = new WorkdirValue(workdir, contents);
+    this.known.set(workdir, value);
+    this.loaded.next(value);
+  }
+}
