@@ -1,6 +1,8 @@
 /** Every failure that the client has a text or a reaction of its own for; `refused` shows the message as it is. */
 const kinds = {
   refused: ['xq', 0],
+  labelUnknown: ['xq', 4],
+  revisionWrong: ['xq', 7],
   invalidArguments: ['invocation', 0],
   noWorkspace: ['invocation', 4],
   sessionExpired: ['auth', 0],
@@ -21,6 +23,7 @@ const kinds = {
   charsetMissing: ['connection', 10],
   fileUnknown: ['files', 1],
   fileNotOnDisk: ['files', 6],
+  fileNotOpen: ['files', 10],
   syncBlockedByOpenFile: ['sync', 0],
   syncBlockedByResolve: ['sync', 1],
   syncNeedsLocalResolve: ['sync', 2],

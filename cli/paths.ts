@@ -30,10 +30,11 @@ export function isWithin(root: string, folder: string): boolean {
   return !leadsOut(relative(realPath(root), realPath(folder)));
 }
 
-const leadsOut = (way: string): boolean => isAbsolute(way) || way === '..' || way.startsWith(`..${sep}`);
+/** Whether a relative path leaves the folder that it begins in. */
+export const leadsOut = (way: string): boolean => isAbsolute(way) || way === '..' || way.startsWith(`..${sep}`);
 
 /** The path without links, as far as it exists. */
-function realPath(path: string): string {
+export function realPath(path: string): string {
   if (existsSync(path) || path === dirname(path)) return realpathSync.native(path);
   return join(realPath(dirname(path)), basename(path));
 }

@@ -1,16 +1,16 @@
 import { command } from '../grammar.ts';
-import { later } from './not-yet.ts';
 
-const changes = () => import('../server/replies/changes.ts');
+const changelists = () => import('../server/replies/changelists.ts');
 
 const limitFiles = { value: 'N', help: 'At most so many files for each changelist.' } as const;
+const description = { value: 'TEXT', help: 'What it is about.' } as const;
 
 export const changelistCommands = [
   command({
     words: 'list changelists pending',
     help: 'Lists the pending changelists of the client workspace.',
     options: { 'limit-files': limitFiles },
-    run: async (input) => (await changes()).listPending(input),
+    run: async (input) => (await changelists()).listPending(input),
   }),
   command({
     words: 'list changelists submitted',
@@ -19,16 +19,32 @@ export const changelistCommands = [
       from: { value: 'CHANGELIST', help: 'Begins at this changelist.' },
       limit: { value: 'N', help: 'At most so many.' },
     },
-    run: async (input) => (await changes()).listSubmitted(input),
+    run: async (input) => (await changelists()).listSubmitted(input),
   }),
   command({
     words: 'describe changelist',
     help: 'Describes a changelist and its files.',
     names: { changelist: 'one' },
     options: { 'limit-files': limitFiles },
-    run: async (input) => (await changes()).describeChange(input),
+    run: async (input) => (await changelists()).describeChangelist(input),
   }),
-  ...later('make changelists', 'create changelist'),
-  ...later('remove changelists', 'remove changelist'),
-  ...later('change changelists', 'update changelist'),
+  command({
+    words: 'create changelist',
+    help: 'Makes a new pending changelist without files.',
+    options: { description, empty: { help: 'Accepted for the client: a new changelist is always empty.' } },
+    run: async (input) => (await changelists()).createChangelist(input),
+  }),
+  command({
+    words: 'update changelist',
+    help: 'Moves open files into a pending changelist, or changes its description.',
+    names: { changelist: 'one' },
+    options: { add: { value: 'FILE', many: true, help: 'An open file to move there.' }, description },
+    run: async (input) => (await changelists()).updateChangelist(input),
+  }),
+  command({
+    words: 'remove changelist',
+    help: 'Deletes pending changelists that have no files.',
+    names: { changelists: 'some' },
+    run: async (input) => (await changelists()).removeChangelists(input),
+  }),
 ];

@@ -28,10 +28,21 @@ export const fileCommands = [
     options: connection,
     run: async (input) => (await files()).listFolders(input),
   }),
+  command({
+    words: 'print',
+    help: 'Writes a revision of a file to a file of its own.',
+    names: { file: 'one' },
+    options: {
+      temp: { help: 'Writes it into a new temporary folder.' },
+      output: { value: 'PATH', help: 'Writes it there.' },
+      shelved: { value: 'CHANGELIST', help: 'The file as shelved in this changelist.' },
+      rev: { value: 'REVISION', help: 'This revision instead of the newest one.' },
+    },
+    run: async (input) => (await files()).printFile(input),
+  }),
   ...later('check out files', 'checkout'),
   ...later('open files for delete', 'delete'),
   ...later('revert files', 'revert'),
   ...later('lock files', 'create lock'),
   ...later('unlock files', 'remove lock'),
-  ...later('print revisions of files', 'print'),
 ];

@@ -1,7 +1,7 @@
 import { command, connection } from '../grammar.ts';
 import { later, notYet } from './not-yet.ts';
 
-const files = () => import('../server/replies/files.ts');
+const previews = () => import('../server/replies/previews.ts');
 const exchange = () => import('../exchange/exchanges.ts');
 
 const limitFiles = { value: 'N', help: 'At most so many files for each changelist.' } as const;
@@ -18,7 +18,7 @@ export const syncCommands = [
       'limit-files': limitFiles,
     },
     streams: true,
-    run: async (input) => (input.preview ? (await files()).previewSyncTo(input) : notYet('sync files')),
+    run: async (input) => (input.preview ? (await previews()).previewSyncTo(input) : notYet('sync files')),
   }),
   command({
     words: 'sync files',
@@ -33,7 +33,7 @@ export const syncCommands = [
       ...connection,
     },
     streams: true,
-    run: async (input) => (input.preview ? (await files()).previewSyncOf(input) : notYet('sync files')),
+    run: async (input) => (input.preview ? (await previews()).previewSyncOf(input) : notYet('sync files')),
   }),
   command({
     words: 'sync thumb',

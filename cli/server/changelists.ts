@@ -1,6 +1,8 @@
 import { Failure } from '../failure.ts';
 import type { Server } from './db.ts';
+import { within } from './revisions.ts';
 import type { ClientSession } from './session.ts';
+import type { DepotRange } from './view.ts';
 
 export interface Changelist {
   /** 0 is the default changelist of a client workspace. */
@@ -60,6 +62,21 @@ export function pendingChangelists(session: ClientSession): Changelist[] {
     `SELECT ${columns} FROM change WHERE client = ? AND submitted = 0 ORDER BY number`,
   );
   return [defaultChangelist(session), ...query.all(session.client.name).map(fromRow)];
+}
+
+/** Submitted changelists with files in some places, the newest first. 0 stands for no bound. */
+export function submittedChangelists(
+  { db }: Server,
+  ranges: readonly DepotRange[],
+  { from = 0, limit = 0 } = {},
+): Changelist[] {
+  const conditions = ranges.map(within);
+  const touches = conditions.map(({ where }) => `EXISTS (SELECT 1 FROM revision WHERE "change" = number AND ${where})`);
+  const query = db.prepare(
+    `SELECT ${columns} FROM change WHERE submitted = 1 AND (? = 0 OR number <= ?) AND (${touches.join(' OR ')})
+       ORDER BY number DESC LIMIT ?`,
+  );
+  return query.all(from, from, ...conditions.flatMap(({ values }) => values), limit || -1).map(fromRow);
 }
 
 /** Makes a pending changelist and returns its number. */

@@ -12,9 +12,13 @@ export interface Client {
   stream: string;
   options: string;
   updated: number;
+  /** The highest changelist that it has, and the one up to which it has everything. */
+  latest: number;
+  complete: number;
 }
 
-const columns = 'name, owner, host, root, stream, options, updated';
+const given = 'name, owner, host, root, stream, options, updated';
+const columns = `${given}, latest, complete`;
 
 export function findClient(server: Server, name: string): Client | undefined {
   return server.db.prepare(`SELECT ${columns} FROM client WHERE name = ?`).get(name) as Client | undefined;
@@ -24,12 +28,12 @@ export function allClients(server: Server): Client[] {
   return server.db.prepare(`SELECT ${columns} FROM client ORDER BY name`).all() as unknown as Client[];
 }
 
-export function putClient(server: Server, client: Client): void {
+export function putClient(server: Server, client: Omit<Client, 'latest' | 'complete'>): void {
   if (!isClientName(client.name)) throw new Failure('refused', `"${client.name}" is no name for a client workspace.`);
   if (client.stream) findStream(server, client.stream);
   const { name, owner, host, root, stream, options, updated } = client;
   const insert = server.db.prepare(
-    `INSERT INTO client (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET
+    `INSERT INTO client (${given}) VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET
        (owner, host, root, stream, options, updated) = (excluded.owner, excluded.host, excluded.root, excluded.stream, excluded.options, excluded.updated)`,
   );
   insert.run(name, owner, host, root, stream, options, updated);

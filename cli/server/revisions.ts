@@ -1,3 +1,4 @@
+import { Failure } from '../failure.ts';
 import type { Server } from './db.ts';
 import type { DepotRange } from './view.ts';
 
@@ -27,6 +28,15 @@ export function findRevision({ db }: Server, path: string, rev?: number): Revisi
   return query.get(path, rev ?? null) as Revision | undefined;
 }
 
+/** A revision as commands name it: its number, or "@" and a changelist that it was the newest one at. */
+export function findRevisionAt({ db }: Server, path: string, text: string): Revision | undefined {
+  const [, at, number] = /^([#@]?)(\d+)$/.exec(text) ?? [];
+  if (!number) throw new Failure('revisionWrong', `"${text}" is neither a revision number nor "@" and a changelist.`);
+  const condition = at === '@' ? '"change" <= ?' : 'rev = ?';
+  const query = db.prepare(`SELECT ${columns} FROM revision WHERE path = ? AND ${condition} ORDER BY rev DESC LIMIT 1`);
+  return query.get(path, Number(number)) as Revision | undefined;
+}
+
 /** The condition for the paths of a range, and its values. */
 export function within({ path, below }: DepotRange): { where: string; values: string[] } {
   if (!below) return { where: 'path = ?', values: [path] };
@@ -47,8 +57,24 @@ export function filesAt({ db }: Server, ranges: readonly DepotRange[], change?: 
   });
 }
 
+/** The revisions that a submitted changelist has made. */
+export function revisionsOf({ db }: Server, change: number): Revision[] {
+  const query = db.prepare(`SELECT ${columns} FROM revision WHERE "change" = ? ORDER BY path`);
+  return query.all(change) as unknown as Revision[];
+}
+
 export function addRevision({ db }: Server, revision: Revision): void {
   const { path, rev, change, action, type, hash, size, time } = revision;
   const insert = db.prepare(`INSERT INTO revision (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
   insert.run(path, rev, change, action, type, hash, size, time);
+}
+
+/** The paths in a range that are not deleted. */
+export function livePaths({ db }: Server, range: DepotRange): string[] {
+  const { where, values } = within(range);
+  const query = db.prepare(
+    `SELECT path FROM (SELECT path, max(rev), action FROM revision WHERE ${where} GROUP BY path)
+       WHERE action NOT LIKE '%delete'`,
+  );
+  return query.all(...values).map((row) => row['path'] as string);
 }

@@ -30,8 +30,9 @@ export const serverTables = [
      type TEXT NOT NULL, hash TEXT NOT NULL, size INTEGER NOT NULL, time INTEGER NOT NULL, PRIMARY KEY (path, rev)) WITHOUT ROWID;
    CREATE INDEX revision_change ON revision (change);
 
-   -- The revisions that client workspaces have on disk.
-   CREATE TABLE have (client TEXT NOT NULL, path TEXT NOT NULL, rev INTEGER NOT NULL, PRIMARY KEY (client, path)) WITHOUT ROWID;
+   -- The revisions that client workspaces have on disk. "local" is relative to their root: after a change of the stream it
+   -- may be the place of another file.
+   CREATE TABLE have (client TEXT NOT NULL, local TEXT NOT NULL, path TEXT NOT NULL, rev INTEGER NOT NULL, PRIMARY KEY (client, local)) WITHOUT ROWID;
 
    -- "rev" is the revision that the work is based on, "source" the file that it was moved or branched from.
    CREATE TABLE opened (client TEXT NOT NULL, path TEXT NOT NULL, change INTEGER NOT NULL, action TEXT NOT NULL, type TEXT NOT NULL,

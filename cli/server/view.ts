@@ -48,7 +48,12 @@ export class View {
     return undefined;
   }
 
-  /** Where to look on the server for what a folder of the client workspace shows. More may lie there. */
+  /** Where the server has a file of the client workspace, or what a folder of it shows. More may lie there. */
+  rangesFor(path: string): DepotRange[] {
+    const file = path && this.toDepot(path);
+    return file ? [{ path: file, below: false }, ...this.rangesBelow(path)] : this.rangesBelow(path);
+  }
+
   rangesBelow(folder: string): DepotRange[] {
     const encoded = folder && `${encodeName(folder)}/`;
     const ranges = this.lines.flatMap(({ local, depot }) => {

@@ -40,6 +40,8 @@ export interface Plan {
   since?: Moment;
   /** Whether such files stay as changes. Otherwise the first one stops the work. */
   goesOn?: boolean;
+  supply?: PlaceSetting['supply'];
+  access?: PlaceSetting['access'];
 }
 
 const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
@@ -91,7 +93,7 @@ function ignoreFileIn({ folder }: Store, reader: TreeReader, tree: string): stri
  * A moment on the clock of the disk that files changed from now on are younger than, and all others not. That clock
  * moves in steps of some milliseconds, so it takes a pause to tell them apart.
  */
-async function markMoment(folder: string): Promise<Moment> {
+export async function markMoment(folder: string): Promise<Moment> {
   const mark = temporaryPath(folder);
   writeFileSync(mark, '');
   const { ctimeMs } = lstatSync(mark);
@@ -114,8 +116,8 @@ function holds(path: string, { type, size, hash }: Item): boolean {
 /** Changes the files. Before the first one is touched, all that could stop it half-way has been looked at. */
 export async function carryOut(store: Store, plan: Plan): Promise<void> {
   const { root, folder } = store;
-  const { writes, deletes, since, goesOn } = plan;
-  for (const [path, { hash }] of writes)
+  const { writes, deletes, since, goesOn, supply, access } = plan;
+  for (const [path, { hash }] of supply ? [] : writes)
     if (!existsSync(objectPath(folder, hash)))
       throw new Failure('refused', `The stored content of "${path}" is missing, so nothing was restored.`);
   checkWay(root, plan);
@@ -126,7 +128,7 @@ export async function carryOut(store: Store, plan: Plan): Promise<void> {
   }
   for (const path of emptied) removeEmpty(root, path);
   if (!writes.length) return;
-  const setting: PlaceSetting = { root, folder, since };
+  const setting: PlaceSetting = { root, folder, since, supply, access };
   const crew = await Crew.start('place', setting, copyHelpers(writes.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(writes)))).flat();
   const facts = placed.flatMap((known, i): [string, Known][] => (known === 'changed' ? [] : [[writes[i]![0], known]]));

@@ -1,0 +1,60 @@
+import { findHad, hadBelow, type Had } from './have.ts';
+import { openFiles, type OpenFile } from './opened.ts';
+import { filesAt, findRevision, isDeleted, type Revision } from './revisions.ts';
+import type { ClientSession } from './session.ts';
+import type { View } from './view.ts';
+
+/** All that the server knows of one file of a client workspace. */
+export interface ServerFile {
+  /** Relative to the root of the client workspace. */
+  local: string;
+  /** The depot path. */
+  path: string;
+  /** The newest revision, also when that one has deleted the file. */
+  head: Revision | undefined;
+  had: Had | undefined;
+  open: OpenFile | undefined;
+}
+
+/** The files at some places of a client workspace and below them; those that are deleted and gone are left out. */
+export function filesBelow(
+  { server, client }: ClientSession,
+  view: View,
+  places: readonly string[],
+  { openOnly = false } = {},
+): Map<string, ServerFile> {
+  const found = new Map<string, ServerFile>();
+  const open = openFiles(server, client.name);
+  const at = (local: string, path: string): ServerFile => {
+    let file = found.get(local);
+    if (!file) found.set(local, (file = { local, path, head: undefined, had: undefined, open: open.get(path) }));
+    return file;
+  };
+  for (const place of withoutInner(places)) {
+    for (const { path } of open.values()) {
+      const local = view.toLocal(path);
+      if (local !== undefined && isBelow(local, place)) at(local, path);
+    }
+    if (openOnly) continue;
+    for (const revision of filesAt(server, view.rangesFor(place))) {
+      const local = view.toLocal(revision.path);
+      if (local !== undefined) at(local, revision.path).head = revision;
+    }
+    for (const had of hadBelow(server, client.name, place).values())
+      at(had.local, view.toDepot(had.local) ?? had.path).had = had;
+  }
+  if (openOnly)
+    for (const file of found.values()) {
+      file.head = findRevision(server, file.path);
+      file.had = findHad(server, client.name, file.local);
+    }
+  for (const { local, head, had, open: opened } of found.values())
+    if (!had && !opened && (!head || isDeleted(head))) found.delete(local);
+  return found;
+}
+
+const isBelow = (path: string, place: string): boolean => !place || path === place || path.startsWith(`${place}/`);
+
+/** Leaves out places that lie below others of the list. */
+const withoutInner = (places: readonly string[]): string[] =>
+  [...new Set(places)].filter((place, _, all) => !all.some((other) => other !== place && isBelow(place, other)));

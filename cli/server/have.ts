@@ -1,0 +1,46 @@
+import type { Server } from './db.ts';
+
+/** The revision of a file that a client workspace has on disk. */
+export interface Had {
+  /** Where it lies, relative to the root of the client workspace. */
+  local: string;
+  /** The depot path. */
+  path: string;
+  rev: number;
+  type: string;
+  hash: string;
+  size: number;
+}
+
+const select = `SELECT local, have.path, have.rev, type, hash, size FROM have
+  JOIN revision ON revision.path = have.path AND revision.rev = have.rev`;
+
+export function findHad({ db }: Server, client: string, local: string): Had | undefined {
+  return db.prepare(`${select} WHERE client = ? AND local = ?`).get(client, local) as Had | undefined;
+}
+
+export function hadAt({ db }: Server, client: string, locals: Iterable<string>): Had[] {
+  const query = db.prepare(`${select} WHERE client = ? AND local = ?`);
+  return [...locals].flatMap((local) => (query.get(client, local) as Had | undefined) ?? []);
+}
+
+/** All that a client workspace has at a path and below it, by the place where it lies. */
+export function hadBelow({ db }: Server, client: string, local: string): Map<string, Had> {
+  const where = local ? "AND (local = ? OR local >= ? || '/' AND local < ? || '0')" : '';
+  const rows = db.prepare(`${select} WHERE client = ? ${where}`).all(client, ...(local ? [local, local, local] : []));
+  return new Map(rows.map((row) => [row['local'] as string, row as unknown as Had]));
+}
+
+/** Notes which revisions a client workspace has now; 0 stands for none. */
+export function noteHad(
+  { db }: Server,
+  client: string,
+  files: Iterable<{ local: string; path: string; rev: number }>,
+): void {
+  const put = db.prepare('INSERT OR REPLACE INTO have (client, local, path, rev) VALUES (?, ?, ?, ?)');
+  const drop = db.prepare('DELETE FROM have WHERE client = ? AND local = ?');
+  for (const { local, path, rev } of files) {
+    if (rev) put.run(client, local, path, rev);
+    else drop.run(client, local);
+  }
+}

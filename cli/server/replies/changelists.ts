@@ -1,0 +1,176 @@
+import { lstatSync } from 'node:fs';
+import {
+  ProtoCmdCreateChangelist,
+  ProtoCmdGenericAction,
+  ProtoCmdListChangelistsPending,
+  ProtoCmdListChangelistsSubmitted,
+  ProtoCmdUpdateChangelist,
+  ProtoDetailedChange,
+  ProtoXQChangeFileResponse,
+  ProtoXQChangesResponse,
+  ProtoXQReopenResponse,
+} from '../../../desktop/ui/schema/index.ts';
+import { withLock } from '../../database.ts';
+import { Failure } from '../../failure.ts';
+import { fill } from '../../fill.ts';
+import type { Given } from '../../settings.ts';
+import {
+  addChangelist,
+  defaultChangelist,
+  findChangelist,
+  nameOf,
+  numberOf,
+  ownPending,
+  pendingChangelists,
+  submittedChangelists,
+  type Changelist,
+} from '../changelists.ts';
+import { openFiles, type OpenFile } from '../opened.ts';
+import { revisionsOf, type Revision } from '../revisions.ts';
+import { shelvedFiles, type ShelvedFile } from '../shelves.ts';
+import { openSite, type Site } from '../site.ts';
+import { seconds } from '../time.ts';
+
+export function changeRecord(change: Changelist, { shelved = false } = {}): ProtoXQChangesResponse {
+  const { number, old, submitted, user, client, stream, desc, time } = change;
+  return fill(new ProtoXQChangesResponse(), {
+    change: nameOf(number),
+    changetype: 'public',
+    client,
+    desc,
+    isshelved: shelved,
+    oldchange: old && old !== number ? `${old}` : '',
+    path: stream,
+    status: submitted ? 'submitted' : 'pending',
+    time: seconds(time),
+    user,
+  });
+}
+
+export function fileRecord(file: Revision | ShelvedFile): ProtoXQChangeFileResponse {
+  const { path, action, type, rev, hash, size } = file;
+  return fill(new ProtoXQChangeFileResponse(), {
+    depotfile: path,
+    action,
+    type,
+    rev: rev ? `${rev}` : '',
+    digest: hash,
+    filesize: `${size}`,
+  });
+}
+
+/** An open file has the size that it has on disk now. */
+export function openRecord({ view, paths }: Site, { path, action, type, rev }: OpenFile): ProtoXQChangeFileResponse {
+  const local = view.toLocal(path);
+  const stats = local === undefined ? undefined : lstatSync(paths.absolute(local), { throwIfNoEntry: false });
+  return fill(new ProtoXQChangeFileResponse(), {
+    depotfile: path,
+    action,
+    type,
+    rev: rev ? `${rev}` : '',
+    filesize: `${stats?.isDirectory() ? 0 : (stats?.size ?? 0)}`,
+  });
+}
+
+/** How many files to name of each changelist; all of them unless there is a limit. */
+function limitOf({ 'limit-files': text }: { 'limit-files': string | undefined }): number {
+  return Number(text) || Infinity;
+}
+
+/** A changelist with its files: those that are open in it, or the revisions that it has made. */
+function detailed(site: Site, change: Changelist, limit: number, open: readonly OpenFile[]): ProtoDetailedChange {
+  const { server } = site;
+  const shelved = change.number && !change.submitted ? shelvedFiles(server, change.number) : [];
+  const files = change.submitted
+    ? revisionsOf(server, change.number).slice(0, limit).map(fileRecord)
+    : open.slice(0, limit).map((file) => openRecord(site, file));
+  return fill(new ProtoDetailedChange(), {
+    changelist: changeRecord(change, { shelved: shelved.length > 0 }),
+    files,
+    shelvedfiles: shelved.slice(0, limit).map(fileRecord),
+  });
+}
+
+type Limited = Given & { 'limit-files': string | undefined };
+
+export function listPending(input: Limited): ProtoCmdListChangelistsPending {
+  const site = openSite(input);
+  const open = Map.groupBy(openFiles(site.server, site.client.name).values(), ({ change }) => change);
+  const changes = pendingChangelists(site).map((change) =>
+    detailed(site, change, limitOf(input), open.get(change.number) ?? []),
+  );
+  return fill(new ProtoCmdListChangelistsPending(), { changes });
+}
+
+export function describeChangelist(input: Limited & { changelist: string }): ProtoDetailedChange {
+  const site = openSite(input);
+  const number = numberOf(input.changelist);
+  const change = number ? findChangelist(site.server, number) : defaultChangelist(site);
+  return detailed(site, change, limitOf(input), [...openFiles(site.server, change.client, number).values()]);
+}
+
+export function listSubmitted(
+  input: Given & { from: string | undefined; limit: string | undefined },
+): ProtoCmdListChangelistsSubmitted {
+  const { server, client, view } = openSite(input);
+  const ranges = view.rangesBelow('');
+  const found = submittedChangelists(server, ranges, { from: Number(input.from), limit: Number(input.limit) });
+  const [current] = submittedChangelists(server, ranges, { from: client.latest, limit: client.latest ? 1 : 0 });
+  const reply = fill(new ProtoCmdListChangelistsSubmitted(), { changelists: found.map((each) => changeRecord(each)) });
+  if (client.latest && current) reply.setCurrentchange(changeRecord(current));
+  return reply;
+}
+
+export function createChangelist(input: Given & { description: string | undefined }): ProtoCmdCreateChangelist {
+  const site = openSite(input);
+  return fill(new ProtoCmdCreateChangelist(), { changelist: `${addChangelist(site, input.description ?? '')}` });
+}
+
+interface Update extends Given {
+  changelist: string;
+  add: string[];
+  description: string | undefined;
+}
+
+/** Moves open files into a changelist, or gives it another description. */
+export function updateChangelist(input: Update): ProtoCmdUpdateChangelist {
+  const site = openSite(input);
+  const { server, client, paths, view } = site;
+  return withLock(server.db, () => {
+    const change = ownPending(site, input.changelist);
+    if (input.description !== undefined) {
+      if (!change) throw new Failure('refused', 'The default changelist gets its description when it is submitted.');
+      server.db.prepare('UPDATE change SET desc = ? WHERE number = ?').run(input.description, change);
+    }
+    const open = openFiles(server, client.name);
+    const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
+    const moved = input.add.map((text) => {
+      const local = paths.find(text);
+      const file = open.get((local && view.toDepot(local)) ?? '');
+      if (!file) throw new Failure('fileNotOpen', `${text} is not checked out here.`);
+      move.run(change, client.name, file.path);
+      return fill(new ProtoXQReopenResponse(), { change: nameOf(change), depotfile: file.path, type: file.type });
+    });
+    return fill(new ProtoCmdUpdateChangelist(), { moved });
+  });
+}
+
+export function removeChangelists(input: Given & { changelists: string[] }): ProtoCmdGenericAction {
+  const site = openSite(input);
+  const { server } = site;
+  const numbers = withLock(server.db, () => {
+    const held = server.db.prepare(
+      `SELECT 1 FROM opened WHERE "change" = ?1 UNION ALL SELECT 1 FROM shelf WHERE "change" = ?1
+         UNION ALL SELECT 1 FROM openstream WHERE "change" = ?1`,
+    );
+    return input.changelists.map((text) => {
+      const number = ownPending(site, text);
+      if (!number) throw new Failure('refused', "The default changelist can't be deleted.");
+      if (held.get(number)) throw new Failure('changelistNotEmpty', `Changelist ${number} still has files.`);
+      server.db.prepare('DELETE FROM change WHERE number = ?').run(number);
+      return number;
+    });
+  });
+  const what = numbers.length === 1 ? 'Changelist' : 'Changelists';
+  return fill(new ProtoCmdGenericAction(), { message: `${what} ${numbers.join(', ')} deleted.` });
+}

@@ -1,0 +1,57 @@
+import { ProtoCmdFetchSync, ProtoCmdSync, ProtoXQSyncFileResponse } from '../../../desktop/ui/schema/index.ts';
+import { fill } from '../../fill.ts';
+import type { Given } from '../../settings.ts';
+import { openSite, type Site } from '../site.ts';
+import { changeFor, checkWay, planSync, type SyncPlan, type SyncStep } from '../sync-plan.ts';
+import { placesOf } from './files.ts';
+
+interface WholeInput extends Given {
+  changelist: string | undefined;
+  force: boolean;
+  'limit-files': string | undefined;
+}
+
+/** What a sync of the whole client workspace would change. */
+export function previewSyncTo(input: WholeInput): ProtoCmdSync {
+  const site = openSite(input);
+  const plan = planSync(site, { change: changeFor(site, input.changelist), force: input.force });
+  if (!input.force) checkWay(site, plan, true);
+  const files = plan.steps.slice(0, Number(input['limit-files']) || undefined).map((step) => fileRecord(site, step));
+  return fill(new ProtoCmdSync(), { ...totals(plan), files });
+}
+
+interface PartInput extends Given {
+  patterns: string[];
+  force: boolean;
+  'list-files': boolean;
+  rev: string | undefined;
+}
+
+export function previewSyncOf(input: PartInput): ProtoCmdFetchSync {
+  const site = openSite(input);
+  const { force, rev } = input;
+  const plan = planSync(site, { places: placesOf(site, input.patterns), force, ...(rev && { rev }) });
+  if (!force) checkWay(site, plan, false);
+  const files = input['list-files'] ? plan.steps.map((step) => fileRecord(site, step)) : [];
+  return fill(new ProtoCmdFetchSync(), { ...totals(plan), files });
+}
+
+function totals({ change, steps }: SyncPlan) {
+  const size = steps.reduce((sum, { to }) => sum + (to?.size ?? 0), 0);
+  return {
+    change: `${change}`,
+    haschanges: steps.length > 0,
+    totalfilecount: `${steps.length}`,
+    totalfilesize: `${size}`,
+  };
+}
+
+function fileRecord({ view, paths }: Site, { local, had, to }: SyncStep): ProtoXQSyncFileResponse {
+  return fill(new ProtoXQSyncFileResponse(), {
+    action: to ? (had ? 'updated' : 'added') : 'deleted',
+    clientfile: paths.absolute(local),
+    depotfile: to?.path ?? view.toDepot(local) ?? had!.path,
+    filesize: `${to?.size ?? had?.size ?? 0}`,
+    rev: to ? `${to.rev}` : '',
+  });
+}

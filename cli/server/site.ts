@@ -1,0 +1,17 @@
+import { settingsFor, type Given } from '../settings.ts';
+import { ClientPaths } from './client-paths.ts';
+import { inClient, type ClientSession } from './session.ts';
+import { viewOf, type View } from './view.ts';
+
+/** A client workspace that somebody works in, with the way there from the folder that the command was given. */
+export interface Site extends ClientSession {
+  view: View;
+  paths: ClientPaths;
+}
+
+export function openSite(input: Given): Site {
+  const settings = settingsFor(input);
+  const session = inClient(settings);
+  const view = viewOf(session.server, session.client);
+  return { ...session, view, paths: new ClientPaths(session.client.root, settings.folder, view) };
+}

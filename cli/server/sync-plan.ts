@@ -1,0 +1,117 @@
+import { Failure } from '../failure.ts';
+import { findChangelist } from './changelists.ts';
+import { hadAt, hadBelow, type Had } from './have.ts';
+import { openFiles, type OpenFile } from './opened.ts';
+import { filesAt, findRevisionAt, isDeleted, within, type Revision } from './revisions.ts';
+import type { Site } from './site.ts';
+
+/** One file that a sync has to change. */
+export interface SyncStep {
+  /** Relative to the root of the client workspace. */
+  local: string;
+  had: Had | undefined;
+  /** What it becomes; nothing when it goes. */
+  to: Revision | undefined;
+}
+
+export interface SyncPlan {
+  /** The changelist that it leads to. */
+  change: number;
+  steps: SyncStep[];
+}
+
+export interface Wanted {
+  /** Only what lies at these places and below them. */
+  places?: readonly string[];
+  /** The changelist; the newest one when left out. */
+  change?: number;
+  /** For single files: a revision, as commands name it. */
+  rev?: string;
+  /** Also what the client workspace has already. */
+  force?: boolean;
+}
+
+const newest = ({ server }: Site): number =>
+  (server.db.prepare('SELECT max(number) AS last FROM change WHERE submitted = 1').get() as { last: number | null })
+    .last ?? 0;
+
+/** The changelist that a text names: it need not have been submitted, but there must have been one. */
+export function changeFor(site: Site, text: string | undefined): number {
+  const last = newest(site);
+  if (!text || text === 'head' || text === '#head') return last;
+  const number = /^@?(\d+)$/.exec(text)?.[1];
+  if (!number) throw new Failure('labelUnknown', `There is no changelist or label "${text}".`);
+  if (Number(number) > last) findChangelist(site.server, Number(number));
+  return Math.min(Number(number), last);
+}
+
+/** Finds out what brings a client workspace to a changelist, in the order of the paths. */
+export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
+  const { server, client } = site;
+  const change = wanted.change ?? newest(site);
+  // Whatever was submitted since the last sync is all that can have to change.
+  const isNext = !wanted.places && !wanted.force && client.complete > 0 && change >= client.complete;
+  const targets = isNext ? newerFiles(site, client.complete, change) : targetFiles(site, wanted, change);
+  const had = new Map<string, Had>();
+  if (isNext) {
+    for (const each of hadAt(server, client.name, targets.keys())) had.set(each.local, each);
+  } else
+    for (const place of wanted.places ?? [''])
+      for (const entry of hadBelow(server, client.name, place)) had.set(...entry);
+  const steps: SyncStep[] = [];
+  for (const local of new Set([...targets.keys(), ...had.keys()])) {
+    const [now, target] = [had.get(local), targets.get(local)];
+    const to = target && !isDeleted(target) ? target : undefined;
+    if (!to && !now) continue;
+    if (!wanted.force && to && now?.path === to.path && now.rev === to.rev) continue;
+    steps.push({ local, had: now, to });
+  }
+  return { change, steps: steps.sort((a, b) => (a.local < b.local ? -1 : 1)) };
+}
+
+/** What the client workspace would hold; nothing for files that it would not have. */
+function targetFiles(site: Site, { places = [''], rev }: Wanted, change: number): Map<string, Revision | undefined> {
+  const { server, view } = site;
+  const found = new Map<string, Revision | undefined>();
+  const ranges = places.flatMap((place) => view.rangesFor(place));
+  for (const each of filesAt(server, ranges, rev ? undefined : change)) {
+    const local = view.toLocal(each.path);
+    if (local !== undefined) found.set(local, rev ? revisionFor(site, each, rev) : each);
+  }
+  return found;
+}
+
+/** A file that never had so many revisions stays at its newest one. */
+function revisionFor({ server }: Site, head: Revision, rev: string): Revision | undefined {
+  const isBeyond = !rev.startsWith('@') && Number(rev.replace('#', '')) > head.rev;
+  return isBeyond ? head : findRevisionAt(server, head.path, rev);
+}
+
+function newerFiles({ server, view }: Site, from: number, to: number): Map<string, Revision> {
+  const found = new Map<string, Revision>();
+  for (const range of view.rangesBelow('')) {
+    const { where, values } = within(range);
+    const query = server.db.prepare(
+      `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
+         WHERE "change" > ? AND "change" <= ? AND ${where} GROUP BY path`,
+    );
+    for (const row of query.all(from, to, ...values) as unknown as Revision[]) {
+      const local = view.toLocal(row.path);
+      if (local !== undefined) found.set(local, row);
+    }
+  }
+  return found;
+}
+
+/** Refuses to begin where work in open files would be touched. */
+export function checkWay({ server, client, view }: Site, { steps }: SyncPlan, isWhole: boolean): void {
+  const waiting = server.db.prepare("SELECT path FROM resolve WHERE client = ? AND how = ''").all(client.name);
+  const chosen = new Set(steps.map(({ local }) => view.toDepot(local)));
+  if (waiting.some((row) => isWhole || chosen.has(row['path'] as string)))
+    throw new Failure('syncBlockedByResolve', 'Some files have to be resolved before a sync.');
+  const open = openFiles(server, client.name);
+  const blocked = steps
+    .map(({ local }) => open.get(view.toDepot(local) ?? ''))
+    .find((file): file is OpenFile => !!file);
+  if (blocked) throw new Failure('syncBlockedByOpenFile', `${blocked.path} is checked out, so it can't be updated.`);
+}
