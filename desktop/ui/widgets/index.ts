@@ -1,3 +1,4 @@
+export * from './active-file-panel-state.service.ts';
 export * from './active-workspace.ts';
 export * from './browser-item.ts';
 export * from './dialogs/action-gate-dialog.ts';
@@ -14,5 +15,9 @@ export * from './multi-selection.ts';
 export * from './needs.ts';
 export { onceFree } from './once-free.ts';
 export * from './scroll-into-view.ts';
+export * from './timeline/selection-scopes.ts';
+export * from './timeline/timeline-section.component.ts';
+export * from './timeline/timeline-sections.ts';
+export * from './timeline/timeline-workspace.ts';
 export * from './toggle-button.component.ts';
 export * from './toggle-group.component.ts';

@@ -7,8 +7,7 @@ import { type ConnectionDetails, ConnectionService, ConsolidatedServerService } 
 import { ConnectionState, showErrorSnackbar, type WorkdirValue } from '../core/index.ts';
 import type { ProtoCmdDescribeInfo } from '../schema/index.ts';
 import { type ConnectionFacts, noConnection } from './connection-display.ts';
-import { type SyncPreview, XQSyncService } from '../server-data/index.ts';
-import { XQFetchablesService } from '../server-data/index.ts';
+import { type SyncPreview, XQFetchablesService, XQSyncService } from '../server-data/index.ts';
 import { isInXQClient, isInXQWorkspace } from './xq-workspace-test.ts';
 
 /** What "Sync changes" offers. */

@@ -1,5 +1,12 @@
 import { ElementRef, inject, Injectable } from '@angular/core';
-import { CommandBus, CommandId, DiskNavigationService, host, isTypingInField } from '../../core/index.ts';
+import {
+  CommandBus,
+  CommandId,
+  DiskNavigationService,
+  hasPlatformModifier,
+  host,
+  isTypingInField,
+} from '../../core/index.ts';
 import { type BrowserItem, FileviewType, isParentEntry } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
@@ -7,7 +14,7 @@ import { ItemClipboard } from './item-clipboard.ts';
 import { ItemCommands } from './item-commands.ts';
 import { ItemLayout } from './item-layout.ts';
 import { ItemRename } from './item-rename.ts';
-import { hasPlatformModifier, ItemSelection } from './item-selection.ts';
+import { ItemSelection } from './item-selection.ts';
 import { ViewOptions } from './view-options.ts';
 
 /** A key of the file browser. The first that fits the code, the modifiers and the system decides. */

@@ -1,10 +1,9 @@
 import { ScrollingModule } from '@angular/cdk/scrolling';
 import { Component, inject } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
-import { ItemPictureComponent } from '../../widgets/index.ts';
+import { ItemMarkComponent, ItemPictureComponent } from '../../widgets/index.ts';
 import { BrowserItemDirective } from './browser-item.directive.ts';
 import { ItemLayout } from './item-layout.ts';
-import { ItemMarkComponent } from '../../widgets/index.ts';
 import { ItemViewportDirective } from './item-viewport.directive.ts';
 import { ViewOptions } from './view-options.ts';
 

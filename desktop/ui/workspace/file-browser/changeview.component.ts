@@ -5,7 +5,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { StoreCreation } from '../../create-workspace/index.ts';
 import { AppBusyState, AppState } from '../../core/index.ts';
-import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
+import { ActiveFilePanelStateService, FilePanel } from '../../widgets/index.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserKeys } from './browser-keys.ts';
 import { BrowserList } from './browser-list.ts';

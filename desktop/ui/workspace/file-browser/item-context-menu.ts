@@ -10,11 +10,10 @@ import {
   SystemService,
   WorkspaceCommands,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow } from '../../widgets/index.ts';
+import { type BrowserItem, CreateWorkspaceFlow } from '../../widgets/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserLocation } from './browser-location.ts';
-import type { BrowserItem } from '../../widgets/index.ts';
 import { ItemClipboard } from './item-clipboard.ts';
 import { ItemCommands } from './item-commands.ts';
 import type { ItemMenuContext } from './item-menu-entries.ts';

@@ -10,9 +10,8 @@ import {
   markFileDrag,
   parentPath,
 } from '../../core/index.ts';
-import { noteDraggedPaths } from '../../widgets/index.ts';
+import { type BrowserItem, isParentEntry, noteDraggedPaths } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
-import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import { ItemSelection } from './item-selection.ts';
 
 const OPENS_AFTER_MS = 1000;

@@ -8,10 +8,8 @@ import {
   PopupMenuService,
   SystemService,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow } from '../../widgets/index.ts';
-import { extractDraggedPaths } from '../../widgets/index.ts';
+import { type BrowserItem, CreateWorkspaceFlow, extractDraggedPaths, isParentEntry } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
-import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import { DirectoryListing } from './directory-listing.ts';
 import { ItemDrag } from './item-drag.ts';
 

@@ -2,9 +2,8 @@ import type { CdkVirtualScrollViewport } from '@angular/cdk/scrolling';
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { of, startWith, switchMap } from 'rxjs';
-import { type BrowserItem, FileviewType } from '../../widgets/index.ts';
+import { type BrowserItem, FileviewType, isRowInView, offsetToShowRow, type RowWindow } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
-import { offsetToShowRow, isRowInView, type RowWindow } from '../../widgets/index.ts';
 import { LIST_ITEM_HEIGHT, ViewOptions } from './view-options.ts';
 
 /** How many rows stay free beside an item that is scrolled into view. */

@@ -5,7 +5,7 @@ import { provideRouter } from '@angular/router';
 import { ChangeViewStateService, DiskNavigationService } from '../../core/index.ts';
 import { currentMessageSeq, messagesSince } from '../../core/log/user-message-log.ts';
 import { installNodeHost, type NodeHostOptions } from '../../testing/node-host.ts';
-import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
+import { ActiveFilePanelStateService, FilePanel } from '../../widgets/index.ts';
 import { BrowserKeys } from './browser-keys.ts';
 import { BrowserList } from './browser-list.ts';
 import { fileBrowserParts } from './file-browser-parts.ts';

@@ -1,20 +1,16 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ChangeViewStateService, type FileSelection, host } from '../../core/index.ts';
-import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { MultiSelection } from '../../widgets/index.ts';
+import { ChangeViewStateService, type FileSelection, hasPlatformModifier, isSecondaryClick } from '../../core/index.ts';
+import {
+  ActiveFilePanelStateService,
+  type BrowserItem,
+  FilePanel,
+  isParentEntry,
+  MultiSelection,
+  PARENT_ENTRY,
+} from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
-import { type BrowserItem, isParentEntry, PARENT_ENTRY } from '../../widgets/index.ts';
 import { ItemLayout } from './item-layout.ts';
-
-const onMac = (): boolean => host().boot.platform === 'darwin';
-
-/** Command on a Mac, Control elsewhere. */
-export const hasPlatformModifier = (event: MouseEvent | KeyboardEvent): boolean =>
-  onMac() ? event.metaKey : event.ctrlKey;
-
-/** A click that asks for a menu. */
-export const isSecondaryClick = (event: MouseEvent): boolean => event.button !== 0 || (onMac() && event.ctrlKey);
 
 function toFileSelection({ stats, hasDiskData }: BrowserItem): FileSelection {
   const { relpath, abspath, isDir, isPackage } = stats;

@@ -4,10 +4,8 @@ import { filter, tap } from 'rxjs';
 import { emptyProtoMap, isStatusChanged, isStatusIgnored } from '../../backend/index.ts';
 import { CommandId, type WorkdirValue, WorkspaceCommands } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { isActiveWorkspaceCwd } from '../../widgets/index.ts';
-import { onceFree } from '../../widgets/index.ts';
+import { isActiveWorkspaceCwd, type ItemBadge, onceFree } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
-import type { ItemBadge } from '../../widgets/index.ts';
 import { badgeOf, isStatusShown } from './status-badges.ts';
 
 /** The maps are edited in place by their owner, so a map that was seen before is news as well. */

@@ -1,36 +1,27 @@
 import { ScrollingModule } from '@angular/cdk/scrolling';
-import { Component, DestroyRef, ElementRef, inject, signal } from '@angular/core';
+import { NgComponentOutlet } from '@angular/common';
+import { type AfterViewInit, Component, computed, DestroyRef, ElementRef, inject } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
-import { tablerChevronRight, tablerCircleCheck, tablerInfoCircle } from '@ng-icons/tabler-icons';
-import { consume, IconButtonComponent, isTypingInField } from '../../core/index.ts';
-import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { hasPlatformModifier } from '../file-browser/item-selection.ts';
-import { NextVersionComponent } from './next-version.component.ts';
-import { NextVersionState } from './next-version-state.ts';
-import { SelectionScopes } from './selection-scope.ts';
-import { TimelineCommands } from './timeline-commands.ts';
+import { tablerCircleCheck } from '@ng-icons/tabler-icons';
+import { consume, hasPlatformModifier, isTypingInField } from '../../core/index.ts';
+import {
+  ActiveFilePanelStateService,
+  FilePanel,
+  SelectionScopes,
+  TIMELINE_SECTIONS,
+  TimelineWorkspace,
+} from '../../widgets/index.ts';
+import { LocalVersionsComponent } from './local-versions.component.ts';
 import { TimelineState } from './timeline-state.ts';
-import { TimelineWorkspace } from './timeline-workspace.ts';
-import { VersionHistoryComponent } from './version-history.component.ts';
-import { VersionHistoryState } from './version-history-state.ts';
-import { VersionRename } from './version-rename.ts';
 
-/** The timeline of a workspace: what has changed since the last version, and every version before. */
+/** The timeline of a workspace: its sections in one column, and what they have in common. */
 @Component({
   selector: 'commitview-managed',
-  imports: [IconButtonComponent, MatTooltip, NextVersionComponent, NgIcon, ScrollingModule, VersionHistoryComponent],
-  providers: [
-    NextVersionState,
-    SelectionScopes,
-    TimelineCommands,
-    TimelineState,
-    TimelineWorkspace,
-    VersionHistoryState,
-    VersionRename,
-  ],
-  viewProviders: [provideIcons({ phosphorCircleNotch, tablerChevronRight, tablerCircleCheck, tablerInfoCircle })],
+  imports: [LocalVersionsComponent, MatTooltip, NgComponentOutlet, NgIcon, ScrollingModule],
+  providers: [SelectionScopes, TimelineState, TimelineWorkspace],
+  viewProviders: [provideIcons({ phosphorCircleNotch, tablerCircleCheck })],
   host: {
     id: 'id-orvik-timeline-comparable-component',
     tabindex: '-1',
@@ -40,16 +31,21 @@ import { VersionRename } from './version-rename.ts';
   templateUrl: './commitview-managed.component.html',
   styleUrl: './commitview-managed.component.css',
 })
-export class CommitViewManagedComponent {
+export class CommitViewManagedComponent implements AfterViewInit {
   private readonly activeFilePanelStateService = inject(ActiveFilePanelStateService);
   private readonly scopes = inject(SelectionScopes);
-  private readonly nextVersion = inject(NextVersionState);
-  protected readonly state = inject(TimelineState);
-  protected readonly history = inject(VersionHistoryState);
+  private readonly state = inject(TimelineState);
+  private readonly workspace = inject(TimelineWorkspace);
+  protected readonly sections = inject(TIMELINE_SECTIONS, { optional: true }) ?? [];
 
-  protected readonly localVersionsSectionExpanded = signal(true);
-  protected readonly localVersionsInfoTooltip =
-    'Local versions are backups of your workspace files. They let you restore prior work without involving the Ravelint server. To check out a local version to a Ravelint server, reconcile it first.';
+  /** Those of the local versions come first, as every workspace has them. */
+  protected readonly notes = computed(() =>
+    this.workspace
+      .topics()
+      .toReversed()
+      .flatMap(({ loading }) => loading ?? []),
+  );
+  protected readonly isLoading = computed(() => this.notes().some(({ on }) => on()));
 
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -63,8 +59,9 @@ export class CommitViewManagedComponent {
     inject(DestroyRef).onDestroy(() => element.removeEventListener('mousedown', activate, true));
   }
 
-  protected toggleLocalVersionsSection(): void {
-    this.localVersionsSectionExpanded.update((open) => !open);
+  /** By now every section has joined. */
+  ngAfterViewInit(): void {
+    this.state.enter();
   }
 
   /** Selects every file of the list that was used last. */
@@ -72,6 +69,6 @@ export class CommitViewManagedComponent {
     const scope = this.scopes.getActiveSelectionScope();
     if (event.code !== 'KeyA' || !hasPlatformModifier(event) || !scope || isTypingInField(event)) return;
     consume(event);
-    if (scope.type === 'nextVersion') this.nextVersion.selectAllNextVersionFiles();
+    for (const topic of this.workspace.topics()) topic.selectAll?.(scope);
   }
 }

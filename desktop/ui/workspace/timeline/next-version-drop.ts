@@ -9,8 +9,7 @@ import {
   isFileDrag,
   WorkspaceCommands,
 } from '../../core/index.ts';
-import { extractDraggedPaths, pathsInWorkspace } from '../../widgets/index.ts';
-import { TimelineWorkspace } from './timeline-workspace.ts';
+import { extractDraggedPaths, pathsInWorkspace, TimelineWorkspace } from '../../widgets/index.ts';
 
 const NEXT_VERSION_ACCEPTS = [DragAction.Track];
 

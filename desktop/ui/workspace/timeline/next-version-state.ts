@@ -3,8 +3,7 @@ import { inSlices } from '../../backend/index.ts';
 import { ChangeViewStateService, DiskNavigationService, joinPath, parentPath } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { listChangedFiles, type NextVersionFile } from './changed-files.ts';
-import { type SelectionScope, SelectionScopes } from './selection-scope.ts';
-import { TimelineWorkspace } from './timeline-workspace.ts';
+import { type SelectionScope, SelectionScopes, TimelineWorkspace } from '../../widgets/index.ts';
 
 const scope: SelectionScope = { type: 'nextVersion' };
 const nothingKnown = { title: 'Next Version', text: 'Looking for changes...' };

@@ -8,22 +8,20 @@ import {
   CommandId,
   consume,
   FollowSizeDirective,
+  hasPlatformModifier,
   joinPath,
   PopupMenuService,
   revealInFileManager,
   WorkspaceCommands,
 } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { DropZoneComponent } from '../../widgets/index.ts';
-import { hasPlatformModifier } from '../file-browser/item-selection.ts';
-import { offsetToShowRow } from '../../widgets/index.ts';
+import { DropZoneComponent, offsetToShowRow, TimelineWorkspace } from '../../widgets/index.ts';
 import type { NextVersionFile } from './changed-files.ts';
 import { changedFilesMenu, currentChangesMenu } from './next-version-menus.ts';
 import { NextVersionDrop } from './next-version-drop.ts';
 import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
-import { TimelineState } from './timeline-state.ts';
-import { TimelineWorkspace } from './timeline-workspace.ts';
+import { LocalVersionsState } from './local-versions-state.ts';
 
 const ROW_HEIGHT = 28;
 const MAX_LIST_HEIGHT = 300;
@@ -44,7 +42,7 @@ const badges = {
   providers: [NextVersionDrop, { provide: VIRTUAL_SCROLLABLE, useValue: null }],
   viewProviders: [provideIcons({ tablerChevronRight })],
   templateUrl: './next-version.component.html',
-  styleUrls: ['./timeline-cards.css', './next-version.component.css'],
+  styleUrls: ['../../widgets/timeline/timeline-cards.css', './next-version.component.css'],
 })
 export class NextVersionComponent {
   private readonly popupMenuService = inject(PopupMenuService);
@@ -54,7 +52,7 @@ export class NextVersionComponent {
   private readonly commands = inject(WorkspaceCommands);
   private readonly timelineCommands = inject(TimelineCommands);
   private readonly viewport = viewChild(CdkVirtualScrollViewport);
-  protected readonly state = inject(TimelineState);
+  protected readonly state = inject(LocalVersionsState);
   protected readonly next = inject(NextVersionState);
   protected readonly drop = inject(NextVersionDrop);
 

@@ -4,7 +4,7 @@ import { formatTimeAgo } from '../../core/index.ts';
 import type { ProtoGraphStructure } from '../../schema/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { NextVersionState } from './next-version-state.ts';
-import { TimelineWorkspace } from './timeline-workspace.ts';
+import { TimelineWorkspace } from '../../widgets/index.ts';
 import {
   DEFAULT_VERSION_LIST_PADDING,
   getRenderGraphOptions,

@@ -15,7 +15,7 @@ import { VersionRowComponent } from './version-row.component.ts';
   imports: [FollowSizeDirective, NgIcon, ScrollingModule, VersionRowComponent],
   viewProviders: [provideIcons({ tablerChevronRight })],
   templateUrl: './version-history.component.html',
-  styleUrls: ['./timeline-cards.css', './version-history.component.css'],
+  styleUrls: ['../../widgets/timeline/timeline-cards.css', './version-history.component.css'],
 })
 export class VersionHistoryComponent {
   private readonly sanitizer = inject(DomSanitizer);

@@ -3,7 +3,7 @@ import { MatSnackBar } from '@angular/material/snack-bar';
 import { errorToMessage, type VersionSummary } from '../../backend/index.ts';
 import { editInline, joinPath, loadJsonFile, saveJsonFile, showErrorSnackbar } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { TimelineWorkspace } from './timeline-workspace.ts';
+import { TimelineWorkspace } from '../../widgets/index.ts';
 
 /** Gives versions another message where it stands. */
 @Injectable()

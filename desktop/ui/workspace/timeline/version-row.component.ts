@@ -14,7 +14,8 @@ import {
 } from '../../core/index.ts';
 import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
-import { TimelineState } from './timeline-state.ts';
+import { LocalVersionsState } from './local-versions-state.ts';
+import { TimelineWorkspace } from '../../widgets/index.ts';
 import { VersionHistoryState } from './version-history-state.ts';
 import { buildVersionContextMenu } from './version-menu.ts';
 import { VersionRename } from './version-rename.ts';
@@ -51,7 +52,8 @@ export class VersionRowComponent {
   private readonly commands = inject(WorkspaceCommands);
   private readonly timelineCommands = inject(TimelineCommands);
   private readonly versionRename = inject(VersionRename);
-  private readonly state = inject(TimelineState);
+  private readonly workspace = inject(TimelineWorkspace);
+  private readonly state = inject(LocalVersionsState);
   private readonly nextVersion = inject(NextVersionState);
   protected readonly history = inject(VersionHistoryState);
 
@@ -64,7 +66,7 @@ export class VersionRowComponent {
   protected readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
   protected readonly offersSubmit = computed(
-    () => this.state.isSignedIn() && this.commands.canRun(CommandId.ReconcileDetect),
+    () => this.workspace.isSignedIn() && this.commands.canRun(CommandId.ReconcileDetect),
   );
   protected readonly submitLabel = computed(() => (this.isBase() ? 'Submit Version' : 'Reconcile files to submit'));
   protected readonly headText = computed(

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActiveFilePanelStateService, FilePanel } from '../active-file-panel-state.service.ts';
-import { MultiSelection } from '../../widgets/index.ts';
+import { MultiSelection } from '../multi-selection.ts';
 
 /** A list of files in the column: that of the next version, or that of a pending changelist. */
 export type SelectionScope = { type: 'nextVersion' } | { type: 'pendingCl'; change: string };
