@@ -91,6 +91,11 @@ export function loadFile(path: string): Promise<Uint8Array> {
   return host().readFile(path);
 }
 
+/** At most the first `count` bytes. */
+export async function readFileHead(path: string, count: number): Promise<Uint8Array> {
+  return fromBase64(await host().call('readHead', path, count));
+}
+
 export function loadFileHead(path: string, count: number): Uint8Array {
   return fromBase64(host().callSync('readHead', path, count));
 }

@@ -1,5 +1,4 @@
-import { host } from '../system/host.ts';
-import { fromBase64 } from './base64.ts';
+import { readFileHead } from './file-system.ts';
 
 const SAMPLE_BYTES = 1024;
 /** Texts that have viewers of their own. */
@@ -19,7 +18,7 @@ export function looksLikeText(sample: Uint8Array): boolean {
 export async function isTextFile(path: string): Promise<boolean> {
   if (ownViewer.test(path)) return false;
   try {
-    return looksLikeText(fromBase64(await host().call('readHead', path, SAMPLE_BYTES)));
+    return looksLikeText(await readFileHead(path, SAMPLE_BYTES));
   } catch {
     return false;
   }

@@ -1,0 +1,46 @@
+// What decides whether a side of a comparison shows as text, as a picture or as a word of explanation.
+
+/** A side larger than this is not shown as text. */
+export const MAX_TEXT_DIFF_BYTES = 2 ** 20;
+/** A side larger than this is not shown as a picture. */
+export const MAX_IMAGE_PREVIEW_BYTES = 25 * 2 ** 20;
+
+/** As much of a file is looked at to tell a text from anything else. */
+export const SCANNED_BYTES = 8192;
+
+/** Whether a file shows at its beginning that it is no text. */
+export const hasNulByte = (bytes: Uint8Array): boolean => bytes.subarray(0, SCANNED_BYTES).includes(0);
+
+/** The server's word for a file, without the modifiers behind it. */
+const baseOf = (type: string): string => type.split('+', 1)[0]!.toLowerCase();
+
+const textTypes = ['text', 'unicode', 'utf8', 'utf16'];
+export const isTextFileType = (type: string): boolean => textTypes.includes(baseOf(type));
+export const isStreamFileType = (type: string): boolean => baseOf(type) === 'stream';
+
+const imageMimeTypes: Readonly<Record<string, string>> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  bmp: 'image/bmp',
+  ico: 'image/x-icon',
+  avif: 'image/avif',
+};
+
+/** What kind of picture a path names, as far as the window can draw it beside another. */
+export function imageMimeType(path: string): string | null {
+  const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase();
+  return path.includes('.') && Object.hasOwn(imageMimeTypes, extension) ? imageMimeTypes[extension]! : null;
+}
+
+export const toLfLineEndings = (text: string): string => text.replaceAll('\r\n', '\n');
+
+/** Reads a text by the mark at its beginning; without one it is UTF-8. */
+export function decodeText(bytes: Uint8Array): string {
+  const [first, second] = bytes;
+  const encoding =
+    first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8';
+  return new TextDecoder(encoding).decode(bytes);
+}

@@ -1,0 +1,100 @@
+import { Injectable } from '@angular/core';
+import type { editor as monaco } from 'monaco-editor/editor.js';
+import { EditorTheme } from './editor-environment.ts';
+import { EDITOR_FONT, type EditorBundle, loadEditor } from './load-editor.ts';
+
+export type DiffEditorOptions = monaco.IStandaloneDiffEditorConstructionOptions;
+
+/** A text under an address, whose ending tells the editor the language. */
+export interface AddressedText {
+  text: string;
+  address: string;
+}
+
+/** How an editor draws blanks and tabs. */
+export const whitespaceOptions = (shown: boolean): DiffEditorOptions => ({ renderWhitespace: shown ? 'all' : 'none' });
+
+/** What all comparisons of texts have in common. */
+const usualOptions: DiffEditorOptions = {
+  ...EDITOR_FONT,
+  readOnly: true,
+  useInlineViewWhenSpaceIsLimited: false,
+  theme: EditorTheme.Dark2026,
+  minimap: { enabled: false },
+  scrollBeyondLastLine: false,
+  lineNumbersMinChars: 4,
+  fixedOverflowWidgets: true,
+};
+
+/** One comparison of two texts. It owns the texts that it shows. */
+export class DiffEditor {
+  private readonly bundle: EditorBundle;
+  private readonly widget: monaco.IStandaloneDiffEditor;
+
+  constructor(bundle: EditorBundle, element: HTMLElement, options: DiffEditorOptions) {
+    this.bundle = bundle;
+    this.widget = bundle.editor.createDiffEditor(element, { ...usualOptions, ...options });
+  }
+
+  /** Shows a pair in place of the one before. */
+  show(left: AddressedText, right: AddressedText): void {
+    this.clear();
+    const { editor, Uri } = this.bundle;
+    const [original, modified] = [left, right].map(({ text, address }) =>
+      editor.createModel(text, undefined, Uri.parse(address)),
+    );
+    this.widget.setModel({ original: original!, modified: modified! });
+  }
+
+  clear(): void {
+    const shown = this.widget.getModel();
+    this.widget.setModel(null);
+    shown?.original.dispose();
+    shown?.modified.dispose();
+  }
+
+  setOptions(options: DiffEditorOptions): void {
+    this.widget.updateOptions(options);
+  }
+
+  /** Calls back when the differences are known. */
+  onCompared(listener: () => void): void {
+    this.widget.onDidUpdateDiff(listener);
+  }
+
+  /** Calls back when either side has become higher or lower. */
+  onResized(listener: () => void): void {
+    for (const side of [this.widget.getOriginalEditor(), this.widget.getModifiedEditor()]) {
+      side.onDidContentSizeChange(({ contentHeightChanged }) => contentHeightChanged && listener());
+      side.onDidChangeHiddenAreas(listener);
+    }
+  }
+
+  get lineChanges(): readonly monaco.ILineChange[] {
+    return this.widget.getLineChanges() ?? [];
+  }
+
+  get contentHeight(): number {
+    return Math.max(
+      this.widget.getOriginalEditor().getContentHeight(),
+      this.widget.getModifiedEditor().getContentHeight(),
+    );
+  }
+
+  layout(width: number, height: number): void {
+    this.widget.layout({ width, height });
+  }
+
+  dispose(): void {
+    this.clear();
+    this.widget.dispose();
+  }
+}
+
+/** Makes the editors of a window, and fetches what they are made of for the first one. */
+@Injectable({ providedIn: 'root' })
+export class DiffEditors {
+  async create(element: HTMLElement, options: DiffEditorOptions): Promise<DiffEditor> {
+    return new DiffEditor(await loadEditor(), element, options);
+  }
+}

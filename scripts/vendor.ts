@@ -1,0 +1,45 @@
+// Bundles the text editor apart from the pages: it takes as long as all of them, and changes only with its package.
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { build } from 'esbuild';
+
+const root = join(import.meta.dirname, '..');
+const folder = join(root, 'desktop/dist/vendor');
+const stamp = join(root, 'desktop/dist/vendor-built-from');
+const entry = 'desktop/ui/compare/editor/editor-bundle.ts';
+
+const hash = createHash('sha256');
+for (const path of ['scripts/vendor.ts', entry, 'node_modules/monaco-editor/package.json'])
+  hash.update(readFileSync(join(root, path)));
+const sources = hash.digest('hex');
+if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) process.exit();
+
+const worker = (name: string): string => `monaco-editor/languages/features/${name}/${name}.worker.js`;
+const { outputFiles } = await build({
+  absWorkingDir: root,
+  entryPoints: {
+    editor: entry,
+    'editor.worker': 'monaco-editor/editor/editor.worker.js',
+    'json.worker': worker('json'),
+    'css.worker': worker('css'),
+    'html.worker': worker('html'),
+    'ts.worker': 'monaco-editor/languages/features/typescript/ts.worker.js',
+  },
+  outdir: folder,
+  bundle: true,
+  splitting: true,
+  minify: true,
+  format: 'esm',
+  loader: { '.ttf': 'file' },
+  logLevel: 'warning',
+  write: false,
+});
+
+rmSync(folder, { recursive: true, force: true });
+mkdirSync(folder, { recursive: true });
+for (const { path, contents } of outputFiles) {
+  // The one style sheet of the entry holds those of all its parts.
+  if (!path.endsWith('.css') || basename(path) === 'editor.css') writeFileSync(path, contents);
+}
+writeFileSync(stamp, sources);
