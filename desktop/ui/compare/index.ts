@@ -1,1 +1,3 @@
-export {};
+export * from './diff/content-tests.ts';
+export * from './diff/diff-flow.service.ts';
+export * from './diff/diff-state.ts';

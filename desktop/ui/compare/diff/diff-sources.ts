@@ -134,6 +134,27 @@ export function buildChangeFileDiffEntry(
   };
 }
 
+/** Compares a submitted file with the revision before it. */
+export function buildSubmittedFileDiffEntry(submitted: ProtoXQChangeFileResponse): DiffFileEntry {
+  const [depotFile, type, rev] = [submitted.getDepotfile(), submitted.getType(), Number(submitted.getRev())];
+  const sides = sidesOfAction(parseFileAction(submitted.getAction()));
+  const leftExpected = sides.base && rev > 1;
+  return {
+    modalFile: {
+      displayPath: depotFile,
+      action: submitted.getAction(),
+      leftLabel: leftExpected ? `REVISION #${rev - 1}` : 'NEW FILE',
+      rightLabel: sides.change ? `REVISION #${rev}` : 'DELETED',
+      isBinaryHint: type !== '' && !isTextFileType(type),
+      leftExpected,
+      rightExpected: sides.change,
+      rightIsWorkingCopy: false,
+    },
+    left: leftExpected ? { kind: 'print', depotFile, rev: String(rev - 1) } : empty,
+    right: sides.change ? { kind: 'print', depotFile, rev: String(rev) } : empty,
+  };
+}
+
 /** Compares a changed file of the working copy with the current version; null for anything else. */
 export function buildNextVersionDiffEntry(
   status: ProtoStatusItem,
