@@ -8,9 +8,10 @@ const root = join(import.meta.dirname, '..');
 const folder = join(root, 'desktop/dist/vendor');
 const stamp = join(root, 'desktop/dist/vendor-built-from');
 const entry = 'desktop/ui/compare/editor/editor-bundle.ts';
+const style = 'desktop/ui/compare/editor/editor-bundle.css';
 
 const hash = createHash('sha256');
-for (const path of ['scripts/vendor.ts', entry, 'node_modules/monaco-editor/package.json'])
+for (const path of ['scripts/vendor.ts', entry, style, 'node_modules/monaco-editor/package.json'])
   hash.update(readFileSync(join(root, path)));
 const sources = hash.digest('hex');
 if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) process.exit();
@@ -32,6 +33,7 @@ const { outputFiles } = await build({
   minify: true,
   format: 'esm',
   loader: { '.ttf': 'file' },
+  footer: { css: readFileSync(join(root, style), 'utf8') },
   logLevel: 'warning',
   write: false,
 });

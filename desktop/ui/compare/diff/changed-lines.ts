@@ -7,8 +7,15 @@ export interface ChangedLines {
 }
 
 const countOf = (start: number, end: number): number => (end > 0 ? end - start + 1 : 0);
+/** The end of the last line begins no further one. */
+const linesOf = (text: string): number => (text ? text.replace(/\n$/, '').split('\n').length : 0);
 
-export function countChangedLines(changes: readonly ChangedLines[]): { added: number; removed: number } {
+export function countChangedLines(
+  changes: readonly ChangedLines[],
+  { left, right }: { left: string; right: string },
+): { added: number; removed: number } {
+  // The editor sees one empty line where there is nothing at all.
+  if (!left || !right) return { added: linesOf(right), removed: linesOf(left) };
   let [added, removed] = [0, 0];
   for (const change of changes) {
     removed += countOf(change.originalStartLineNumber, change.originalEndLineNumber);

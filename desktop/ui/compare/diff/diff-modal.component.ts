@@ -108,6 +108,9 @@ export class DiffModalComponent {
   protected readonly comparison = signal<Comparison>({ state: 'no-selection' });
   protected readonly localFileMissing = signal(false);
 
+  /** Room for the folders, so that all names begin in one line. */
+  protected readonly folderWidth = `${Math.max(0, ...this.files.map((file) => file.displayPath.lastIndexOf('/') + 1))}ch`;
+
   protected readonly fetchContent = cachedContent((file) => this.data.resolvePaths(file));
 
   constructor() {

@@ -13,7 +13,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../backend/index.ts';
-import { type DiffEditor, DiffEditors, whitespaceOptions } from '../editor/diff-editor.ts';
+import { type DiffEditor, DiffEditors, SCROLL_BARS, whitespaceOptions } from '../editor/diff-editor.ts';
 import { FilePathComponent } from '../parts/file-path.component.ts';
 import { countChangedLines } from './changed-lines.ts';
 import { type FetchContent, judgeContent } from './diff-content.ts';
@@ -48,7 +48,7 @@ type SummaryStatus = 'pending' | 'loading' | 'fetch-failed' | 'image' | 'binary'
       }
       @if (counts(); as known) {
         <span class="counts" [id]="'id-orvik-diff-comparable-summary-counts-' + index()"
-          ><span class="inserted">+{{ known.added }}</span> <span class="removed">−{{ known.removed }}</span></span
+          ><span class="inserted">+{{ known.added }}</span><span class="removed">−{{ known.removed }}</span></span
         >
       }
     </button>
@@ -164,14 +164,15 @@ export class DiffSummaryFileComponent {
         ...whitespaceOptions(this.showWhitespace()),
         hideUnchangedRegions: { enabled: true, contextLineCount: 3, minimumLineCount: 3, revealLineCount: 20 },
         // At its end an editor hands the wheel on to the list.
-        scrollbar: { alwaysConsumeMouseWheel: false },
+        scrollbar: { ...SCROLL_BARS, horizontal: 'hidden', alwaysConsumeMouseWheel: false },
+        renderOverviewRuler: false,
       });
       if (this.isDestroyed || body !== this.body()?.nativeElement) return editor.dispose();
       this.editor = editor;
       const addressOf = (side: string): string =>
         `inmemory://diffsummary/${side}/${this.index()}/${encodeURIComponent(this.file().displayPath)}`;
       editor.onCompared(() => {
-        this.counts.set(countChangedLines(editor.lineChanges));
+        this.counts.set(countChangedLines(editor.lineChanges, this.texts));
         this.scheduleAutoHeight();
       });
       editor.onResized(() => this.applyAutoHeight());

@@ -14,6 +14,9 @@ export interface AddressedText {
 /** How an editor draws blanks and tabs. */
 export const whitespaceOptions = (shown: boolean): DiffEditorOptions => ({ renderWhitespace: shown ? 'all' : 'none' });
 
+/** As thin as the program's own. */
+export const SCROLL_BARS = { verticalScrollbarSize: 10, horizontalScrollbarSize: 10, useShadows: false } as const;
+
 /** What all comparisons of texts have in common. */
 const usualOptions: DiffEditorOptions = {
   ...EDITOR_FONT,
@@ -24,6 +27,11 @@ const usualOptions: DiffEditorOptions = {
   scrollBeyondLastLine: false,
   lineNumbersMinChars: 4,
   fixedOverflowWidgets: true,
+  // The bar between the two sides' ends shows the changes; each side needs none of its own.
+  overviewRulerLanes: 0,
+  overviewRulerBorder: false,
+  hideCursorInOverviewRuler: true,
+  scrollbar: SCROLL_BARS,
 };
 
 /** One comparison of two texts. It owns the texts that it shows. */
@@ -44,6 +52,9 @@ export class DiffEditor {
       editor.createModel(text, undefined, Uri.parse(address)),
     );
     this.widget.setModel({ original: original!, modified: modified! });
+    const { classList } = this.widget.getContainerDomNode();
+    classList.toggle('nothing-left', !left.text);
+    classList.toggle('nothing-right', !right.text);
   }
 
   clear(): void {

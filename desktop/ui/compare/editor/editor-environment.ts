@@ -43,6 +43,9 @@ export function setUpEditorEnvironment({ editor, typescript }: EditorBundle): vo
       'diffEditor.removedTextBackground': '#f470674d',
       'diffEditor.insertedLineBackground': '#347d3926',
       'diffEditor.removedLineBackground': '#c93c3726',
+      'scrollbarSlider.background': '#ffffff1a',
+      'scrollbarSlider.hoverBackground': '#ffffff2e',
+      'scrollbarSlider.activeBackground': '#ffffff2e',
     },
   });
 

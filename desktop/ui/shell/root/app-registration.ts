@@ -16,6 +16,7 @@ import { ConnectionStateContributor, ServersStateContributor } from '../../conne
 import { WorkspaceStateContributor } from '../../versions/index.ts';
 import { XQFilesStateContributor } from '../../server-data/index.ts';
 import { ConnectionService, ConsolidatedServerService, LoginUIFlowService } from '../../connection/index.ts';
+import { DiffState, DiffUIFlowService } from '../../compare/index.ts';
 import { CreateWorkspaceState, CreateWorkspaceUIFlowService } from '../../create-workspace/index.ts';
 import { ExchangesService, FilesService } from '../../server-data/index.ts';
 import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
@@ -40,6 +41,7 @@ export const appRegistration: (Provider | EnvironmentProviders)[] = [
   provideCommandContributor(AppViewUIFlowService),
   provideCommandContributor(EnvInspectorUIFlowService),
   provideCommandContributor(LoginUIFlowService),
+  provideCommandContributor(DiffUIFlowService),
 
   provideStateContributor(DiskNavigationService),
   provideStateContributor(StatusStateContributor),
@@ -49,6 +51,7 @@ export const appRegistration: (Provider | EnvironmentProviders)[] = [
   provideStateContributor(ConnectionStateContributor),
   provideStateContributor(ServersStateContributor),
   provideStateContributor(CreateWorkspaceState),
+  provideStateContributor(DiffState),
 
   { provide: CreateWorkspaceFlow, useExisting: CreateWorkspaceUIFlowService },
   { provide: ConnectionSource, useExisting: ConnectionService },
