@@ -1,1 +1,1 @@
-export {};
+export * from './provide-ai.ts';

@@ -3,6 +3,7 @@ export * from './connection/connection-details.ts';
 export * from './connection/connection.service.ts';
 export * from './connection/server-call.ts';
 export { NoticeComponent } from './dialog-parts/notice.component.ts';
+export * from './provide-connection.ts';
 export * from './recovery/session-recovery.service.ts';
 export * from './recovery/session-remedy.ts';
 export * from './servers/charset.service.ts';

@@ -3,6 +3,7 @@ export * from './changelists.service.ts';
 export * from './conflicts.service.ts';
 export * from './exchanges.service.ts';
 export * from './files.service.ts';
+export * from './provide-server-data.ts';
 export * from './server-cache.ts';
 export * from './server-file-data.ts';
 export * from './server-needs.ts';

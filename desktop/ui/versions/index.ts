@@ -4,6 +4,7 @@ export * from './experiments/experiments.service.ts';
 export * from './flows/ovk-workspace-ui-flow.service.ts';
 export * from './needs.ts';
 export * from './orvik-ignore-guard.service.ts';
+export * from './provide-versions.ts';
 export * from './real-changes.ts';
 export * from './storage/xq-storage-ui-flow.service.ts';
 export * from './store/ovk-workspace.service.ts';

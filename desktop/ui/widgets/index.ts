@@ -14,6 +14,7 @@ export * from './layout-switch.component.ts';
 export * from './multi-selection.ts';
 export * from './needs.ts';
 export { onceFree } from './once-free.ts';
+export * from './provide-widgets.ts';
 export * from './scroll-into-view.ts';
 export * from './timeline/selection-scopes.ts';
 export * from './timeline/timeline-section.component.ts';

@@ -1,4 +1,3 @@
 export { type DirChangeEvent, FileWatcherService } from './file-watcher.service.ts';
 export * from './load-project-view.ts';
 export * from './ravelint-changes-state.service.ts';
-export * from './workspace-views.ts';

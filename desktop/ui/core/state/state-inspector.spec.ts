@@ -1,6 +1,7 @@
 import { type StateContributor, StateInspector } from './state-inspector.ts';
+import type { StateKey } from './state-key.ts';
 
-const contributor = (stateKey: string, getStateSnapshot: () => Record<string, unknown>): StateContributor => ({
+const contributor = (stateKey: StateKey, getStateSnapshot: () => Record<string, unknown>): StateContributor => ({
   stateKey,
   stateDescription: `About ${stateKey}`,
   stateFields: { n: { type: 'number', doc: 'A number.' } },
@@ -13,26 +14,28 @@ let inspector: StateInspector;
 beforeEach(() => {
   n = 0;
   inspector = new StateInspector();
-  inspector.register(contributor('b', () => ({ n: ++n })));
-  inspector.register(contributor('a', () => ({})));
+  inspector.register(contributor('app.history', () => ({ n: ++n })));
+  inspector.register(contributor('app.status', () => ({})));
 });
 
-it('lists and reads every state in the order of registration', () => {
+it('lists and reads every state in one order, whichever came first', () => {
   expect(inspector.listState().map(({ key, description }) => [key, description])).toEqual([
-    ['b', 'About b'],
-    ['a', 'About a'],
+    ['app.status', 'About app.status'],
+    ['app.history', 'About app.history'],
   ]);
-  expect(JSON.stringify(inspector.getAllState())).toBe('{"b":{"n":1},"a":{}}');
+  expect(JSON.stringify(inspector.getAllState())).toBe('{"app.status":{},"app.history":{"n":1}}');
 });
 
 it('refuses a key that is taken, and names the keys it knows', async () => {
-  expect(() => inspector.register(contributor('a', () => ({})))).toThrow("state key 'a' is already registered.");
-  expect(() => inspector.getState('c')).toThrow("no state registered under 'c'. Known keys: a, b.");
+  expect(() => inspector.register(contributor('app.status', () => ({})))).toThrow(
+    "state key 'app.status' is already registered.",
+  );
+  expect(() => inspector.getState('c')).toThrow("no state registered under 'c'. Known keys: app.history, app.status.");
   await expect(inspector.waitFor('c', () => true)).rejects.toThrow("no state registered under 'c'");
 });
 
 it('waits until a condition holds', async () => {
-  expect(await inspector.waitFor('b', (state) => state['n'] === 3, 5000, 1)).toEqual({ n: 3 });
+  expect(await inspector.waitFor('app.history', (state) => state['n'] === 3, 5000, 1)).toEqual({ n: 3 });
 });
 
 it.each([
@@ -46,8 +49,8 @@ it.each([
     ' Predicate last threw: no such list. Last observed state: {"n":1}',
   ],
 ])('gives up on a condition that %s, after one look at least', async (_what, predicate, looks, end) => {
-  await expect(inspector.waitFor('b', predicate, 0)).rejects.toThrow(
-    `StateInspector.waitFor('b') timed out after 0ms.${end}`,
+  await expect(inspector.waitFor('app.history', predicate, 0)).rejects.toThrow(
+    `StateInspector.waitFor('app.history') timed out after 0ms.${end}`,
   );
   expect(n).toBe(looks);
 });
@@ -57,6 +60,6 @@ it('forgets an error of the condition that later went away', async () => {
     if (state['n'] === 1) throw new Error('too early');
     return false;
   };
-  const failure: unknown = await inspector.waitFor('b', once, 20, 5).catch((error: unknown) => error);
+  const failure: unknown = await inspector.waitFor('app.history', once, 20, 5).catch((error: unknown) => error);
   expect(String(failure)).toContain('timed out after 20ms. Last observed state');
 });

@@ -1,3 +1,4 @@
+import { type StateKey, STATE_KEYS } from './state-key.ts';
 import { Injectable, InjectionToken, type Provider, type Type } from '@angular/core';
 
 export type StateSnapshot = Record<string, unknown>;
@@ -15,8 +16,8 @@ export type StateFields<C extends { getStateSnapshot(): object }> = Readonly<
 
 /** A service that shows calling programs one part of what the window believes. */
 export interface StateContributor {
-  /** The name under which it is read: "app.connection". */
-  readonly stateKey: string;
+  /** The name under which it is read. */
+  readonly stateKey: StateKey;
   readonly stateDescription: string;
   readonly stateFields: Readonly<Record<string, StateField>>;
   /** Plain values, built afresh at each call. */
@@ -25,7 +26,7 @@ export interface StateContributor {
 
 export const STATE_CONTRIBUTORS = new InjectionToken<readonly StateContributor[]>('STATE_CONTRIBUTORS');
 
-/** Adds a service to the contributors; they are listed in the order of these providers. */
+/** Adds a service to the contributors. */
 export function provideStateContributor(service: Type<StateContributor>): Provider {
   return { provide: STATE_CONTRIBUTORS, useExisting: service, multi: true };
 }
@@ -42,7 +43,7 @@ export class StateInspector {
   }
 
   listState(): { key: string; description: string; fields: StateContributor['stateFields'] }[] {
-    return [...this.contributors.values()].map(({ stateKey, stateDescription, stateFields }) => ({
+    return this.inOrder().map(({ stateKey, stateDescription, stateFields }) => ({
       key: stateKey,
       description: stateDescription,
       fields: stateFields,
@@ -57,7 +58,12 @@ export class StateInspector {
   }
 
   getAllState(): Record<string, StateSnapshot> {
-    return Object.fromEntries([...this.contributors.keys()].map((key) => [key, this.getState(key)]));
+    return Object.fromEntries(this.inOrder().map(({ stateKey }) => [stateKey, this.getState(stateKey)]));
+  }
+
+  /** Whichever area registered first. */
+  private inOrder(): StateContributor[] {
+    return STATE_KEYS.flatMap((key) => this.contributors.get(key) ?? []);
   }
 
   /** Looks again and again until the predicate holds; it runs at least once. */

@@ -9,31 +9,22 @@ import { MAT_RIPPLE_GLOBAL_OPTIONS } from '@angular/material/core';
 import { MAT_TOOLTIP_DEFAULT_OPTIONS } from '@angular/material/tooltip';
 import {
   AgentControlService,
-  Analytics,
   COMMAND_CONTRIBUTORS,
   CommandBus,
-  CrashReports,
-  GateDialog,
   STATE_CONTRIBUTORS,
   StateInspector,
 } from '../../core/index.ts';
-import { ActionGateDialog } from '../../widgets/index.ts';
-import { AnalyticsClient } from '../../telemetry/index.ts';
-import { CrashReportClient } from '../../telemetry/index.ts';
-import { appRegistration } from './app-registration.ts';
 import { AppRoutingModule } from './app-routing.module.ts';
 import { CrashReportErrorHandler } from './error-handler.ts';
 import { AppInitializer } from './initialize-app.ts';
+import { provideAreas } from './provide-areas.ts';
 
 /** The window's root: what it registers and prepares before any screen exists. */
 @NgModule({
   imports: [AppRoutingModule],
   providers: [
-    appRegistration,
+    provideAreas(),
     provideAppInitializer(() => inject(AppInitializer).finished.catch(() => undefined)),
-    { provide: Analytics, useExisting: AnalyticsClient },
-    { provide: CrashReports, useExisting: CrashReportClient },
-    { provide: GateDialog, useExisting: ActionGateDialog },
     { provide: ErrorHandler, useClass: CrashReportErrorHandler },
     provideBrowserGlobalErrorListeners(),
     {

@@ -1,0 +1,4 @@
+import type { Provider } from '@angular/core';
+
+/** Agents and their view of a workspace. */
+export const provideAi = (): Provider => [];

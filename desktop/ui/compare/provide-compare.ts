@@ -1,0 +1,10 @@
+import type { Provider } from '@angular/core';
+import { provideCommandContributor, provideStateContributor } from '../core/index.ts';
+import { DiffUIFlowService } from './diff/diff-flow.service.ts';
+import { DiffState } from './diff/diff-state.ts';
+
+/** The commands that compare, and what they show. */
+export const provideCompare = (): Provider => [
+  provideCommandContributor(DiffUIFlowService),
+  provideStateContributor(DiffState),
+];

@@ -1,0 +1,21 @@
+import type { Provider } from '@angular/core';
+import {
+  ConnectionSource,
+  KnownServersSource,
+  provideCommandContributor,
+  provideStateContributor,
+} from '../core/index.ts';
+import { ConnectionStateContributor } from './connection-state.ts';
+import { ConnectionService } from './connection/connection.service.ts';
+import { ConsolidatedServerService } from './servers/consolidated-server.service.ts';
+import { ServersStateContributor } from './servers/servers-state.ts';
+import { LoginUIFlowService } from './sign-in/login-ui-flow.service.ts';
+
+/** Signing in, and what is known of servers. */
+export const provideConnection = (): Provider => [
+  provideCommandContributor(LoginUIFlowService),
+  provideStateContributor(ConnectionStateContributor),
+  provideStateContributor(ServersStateContributor),
+  { provide: ConnectionSource, useExisting: ConnectionService },
+  { provide: KnownServersSource, useExisting: ConsolidatedServerService },
+];

@@ -1,0 +1,10 @@
+import type { Provider } from '@angular/core';
+import { provideStateContributor, ServerFilesSource } from '../core/index.ts';
+import { FilesService } from './files.service.ts';
+import { XQFilesStateContributor } from './xq-files-state.ts';
+
+/** What the window remembers of each workspace's server. */
+export const provideServerData = (): Provider => [
+  provideStateContributor(XQFilesStateContributor),
+  { provide: ServerFilesSource, useExisting: FilesService },
+];

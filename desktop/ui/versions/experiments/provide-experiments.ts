@@ -1,0 +1,4 @@
+import type { Provider } from '@angular/core';
+
+/** The commands of experiments, and their view of a workspace. */
+export const provideExperiments = (): Provider => [];
