@@ -17,7 +17,7 @@ import { bootRecord, daemonProgram, readHostContext } from './host-context.ts';
 import { HostLog } from './host-log.ts';
 import { HostWindows } from './host-windows.ts';
 import { menuChannels } from './menu-actions.ts';
-import { filterRequest } from './request-filter.ts';
+import { allowsFrame, filterRequest } from './request-filter.ts';
 import { findRequirements, findScreen } from './requirements.ts';
 import { describeScriptMode, registerScriptModeHandlers } from './script-mode.ts';
 import { smallChannels } from './small-channels.ts';
@@ -51,6 +51,7 @@ const shell = new DesktopShell({
   boot: (args) => bootRecord(context, args, headless || !!display),
   calls: allCalls,
   allows: filterRequest,
+  allowsFrame,
   answer: (window, channel, payload) => channels.answer(window, channel, payload),
 });
 const windows = new HostWindows(context, shell, new WindowGeometry(orvikAppData, () => readScreens(display)));

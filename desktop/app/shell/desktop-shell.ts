@@ -25,6 +25,8 @@ export interface ShellOptions extends BrowserOptions {
   calls(window: AppWindow): Partial<Answers<HostCallName>>;
   /** Whether pages may load something from this address. */
   allows(address: string): boolean;
+  /** Whether a page may show this document in a frame of its own. */
+  allowsFrame?(address: string): Promise<boolean>;
   /** What the program does with a page's message; the result is the answer to a request. */
   answer(window: AppWindow, channel: string, payload: unknown[]): unknown;
 }
@@ -292,9 +294,11 @@ export class DesktopShell extends EventEmitter<{
     }
     const isTop = frameId === session.targetId;
     const allowed =
-      resourceType === 'Document'
-        ? isTop && request.url.split('?')[0] === this.#options.page
-        : this.#options.allows(request.url);
+      resourceType !== 'Document'
+        ? this.#options.allows(request.url)
+        : isTop
+          ? request.url.split('?')[0] === this.#options.page
+          : await this.#options.allowsFrame?.(request.url);
     if (allowed) pipe.tell('Fetch.continueRequest', { requestId }, id);
     else if (isTop && resourceType === 'Document' && !session.window.loaded)
       // A window that came up for anything but our page.
