@@ -31,6 +31,7 @@ const kinds = {
   submitNeedsResolve: ['submit', 2],
   submitMergesPending: ['submit', 3],
   nothingToSubmit: ['submit', 4],
+  submitHasShelf: ['submit', 6],
   changelistUnknown: ['changelists', 0],
   changelistOfOtherClient: ['changelists', 1],
   changelistNotEmpty: ['changelists', 2],

@@ -113,16 +113,17 @@ export function decode(out: Buffer): Answer {
 
 /** A workspace of its own for one test, with everything tracked. */
 export class Workspace {
-  readonly root = mkdtempSync(join(tmpdir(), 'orvik-'));
+  readonly root: string;
   private readonly orvik: Orvik;
 
-  private constructor(by: Orvik) {
+  private constructor(by: Orvik, root = mkdtempSync(join(tmpdir(), 'orvik-'))) {
     this.orvik = by;
+    this.root = root;
   }
 
   /** Its commands run in this process, unless `by` says otherwise. */
-  static async make(by: Orvik = orvikHere({})): Promise<Workspace> {
-    const workspace = new Workspace(by);
+  static async make(by: Orvik = orvikHere({}), root?: string): Promise<Workspace> {
+    const workspace = new Workspace(by, root);
     await workspace.run('create', 'workspace', workspace.root);
     await workspace.run('track', '--', '.');
     return workspace;
@@ -167,7 +168,7 @@ export class Workspace {
     for (const name of readdirSync(join(this.root, folder)).sort()) {
       const path = folder ? `${folder}/${name}` : name;
       const stats = lstatSync(join(this.root, path));
-      if (path === '.orvik') continue;
+      if (path === '.orvik' || path === '.xqconfig') continue;
       if (stats.isDirectory()) found.push(...Object.entries(this.files(path)));
       else if (stats.isSymbolicLink()) found.push([path, `-> ${readlinkSync(join(this.root, path))}`]);
       else found.push([stats.mode & 0o100 ? `${path}*` : path, readFileSync(join(this.root, path), 'utf8')]);
@@ -191,4 +192,61 @@ export class Workspace {
   [Symbol.dispose](): void {
     rmSync(this.root, { recursive: true, force: true });
   }
+}
+
+/** Two people with a client workspace each, on one server that begins with some files. */
+export class Team {
+  readonly folder = mkdtempSync(join(tmpdir(), 'orvik-team-'));
+  readonly env: NodeJS.ProcessEnv;
+  ann!: Workspace;
+  bob!: Workspace;
+
+  private constructor() {
+    const config = join(this.folder, 'config');
+    this.env = {
+      HOME: this.folder,
+      USERPROFILE: this.folder,
+      XDG_CONFIG_HOME: config,
+      APPDATA: config,
+      PW: 'secret-1',
+    };
+  }
+
+  /** `description` adds to what the server is set up with. Commands run in this process, unless `inside` says otherwise. */
+  static async make(
+    files: Record<string, string | Buffer> = {},
+    description: object = {},
+    inside = orvikHere,
+  ): Promise<Team> {
+    const team = new Team();
+    const first = join(team.folder, 'first');
+    for (const [path, content] of Object.entries(files)) {
+      mkdirSync(dirname(join(first, path)), { recursive: true });
+      writeFileSync(join(first, path), content);
+    }
+    const users = ['ann', 'bob'].map((name) => ({ name, password: 'secret-1' }));
+    const begin = Object.keys(files).length ? { files: [{ path: '//depot/main', from: 'first' }] } : {};
+    writeFileSync(join(team.folder, 'server.json'), JSON.stringify({ users, ...begin, ...description }));
+    const orvik = inside(team.env);
+    await must(orvik('~', 'setup', 'server', 'localhost', '--from', join(team.folder, 'server.json')));
+    for (const name of ['ann', 'bob'] as const) {
+      const root = join(team.folder, name);
+      const server = ['--xqport', 'localhost', '--xquser', name];
+      await must(orvik('~', 'login', '--password-env', 'PW', ...server));
+      await must(
+        orvik('~', 'create', 'client', name, root, '--stream', '//depot/main', '--create-xqconfig', ...server),
+      );
+      team[name] = await Workspace.make(orvik, root);
+    }
+    return team;
+  }
+
+  [Symbol.dispose](): void {
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+}
+
+async function must(answer: Promise<Answer>): Promise<void> {
+  const { failure } = await answer;
+  if (failure) throw new Error(failure);
 }

@@ -1,7 +1,11 @@
 import { command, connection } from '../grammar.ts';
-import { later } from './not-yet.ts';
+import { notYet } from './not-yet.ts';
 
 const files = () => import('../server/replies/files.ts');
+
+const locks = () => import('../server/replies/locks.ts');
+
+const changelist = { value: 'CHANGELIST', help: 'Opens them there instead of in the default changelist.' } as const;
 
 export const fileCommands = [
   command({
@@ -40,9 +44,42 @@ export const fileCommands = [
     },
     run: async (input) => (await files()).printFile(input),
   }),
-  ...later('check out files', 'checkout'),
-  ...later('open files for delete', 'delete'),
-  ...later('revert files', 'revert'),
-  ...later('lock files', 'create lock'),
-  ...later('unlock files', 'remove lock'),
+  command({
+    words: 'checkout',
+    help: 'Opens files for work, each for edit or for add. DIR/... stands for all below a folder.',
+    names: { files: 'some' },
+    options: { changelist },
+    run: async (input) => (await import('../exchange/checkout.ts')).checkOut(input),
+  }),
+  command({
+    words: 'delete',
+    help: 'Opens files for delete, and takes them off the disk.',
+    names: { files: 'some' },
+    options: { changelist },
+    run: async (input) => (await import('../exchange/revert.ts')).deleteFiles(input),
+  }),
+  command({
+    words: 'revert',
+    help: 'Closes open files and brings back what the workspace had.',
+    names: { files: 'any' },
+    options: {
+      'keep-changes': { help: 'Leaves the files on disk as they are.' },
+      'stream-spec': { help: 'Drops the changes to the stream itself that a merge has left.' },
+      changelist: { value: 'CHANGELIST', help: 'The changelist that holds them.' },
+    },
+    run: async (input) =>
+      input['stream-spec'] ? notYet('change streams') : (await import('../exchange/revert.ts')).revertFiles(input),
+  }),
+  command({
+    words: 'create lock',
+    help: 'Keeps others from submitting files that are open here.',
+    names: { files: 'some' },
+    run: async (input) => (await locks()).createLocks(input),
+  }),
+  command({
+    words: 'remove lock',
+    help: 'Unlocks files.',
+    names: { files: 'some' },
+    run: async (input) => (await locks()).removeLocks(input),
+  }),
 ];

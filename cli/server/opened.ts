@@ -1,4 +1,5 @@
 import type { Server } from './db.ts';
+import type { Site } from './site.ts';
 
 export type OpenAction = 'add' | 'edit' | 'delete' | 'move/add' | 'move/delete' | 'branch' | 'integrate';
 
@@ -32,6 +33,16 @@ export function openFiles({ db }: Server, client: string, change?: number): Map<
 export function findOpen({ db }: Server, client: string, path: string): OpenFile | undefined {
   const row = db.prepare(`SELECT ${columns} FROM opened WHERE client = ? AND path = ?`).get(client, path);
   return row && fromRow(row);
+}
+
+/** The open files that a text names: one, or all below a folder. */
+export function openFilesAt({ server, client, paths, view }: Site, text: string): OpenFile[] {
+  const place = paths.find(text);
+  if (place === undefined) return [];
+  const one = findOpen(server, client.name, view.toDepot(place) ?? '');
+  if (one) return [one];
+  const below = place && `${place}/`;
+  return [...openFiles(server, client.name).values()].filter(({ path }) => view.toLocal(path)?.startsWith(below));
 }
 
 /** An open file of another client workspace, with the person who works in it. */

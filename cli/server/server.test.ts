@@ -66,7 +66,7 @@ test('a first sign-in is enough to work: server, stream, client workspace', asyn
     orvik(work, 'describe', 'changelist', '7'),
     orvik(work, 'checkout', 'a', 'b', '--changelist', '3'),
   ]);
-  assert.deepEqual(failures(answers), ['', '', '', '', '', 'clients/2', '', 'changelists/0', 'xq/0']);
+  assert.deepEqual(failures(answers), ['', '', '', '', '', 'clients/2', '', 'changelists/0', 'changelists/0']);
   const [info, , clients, pending, , , preview] = answers.map((answer) => answer.body);
   assert.deepEqual([info.info.clientstream, info.info.unicode], ['//depot/main', 'disabled']);
   assert.deepEqual(

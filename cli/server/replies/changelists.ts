@@ -114,7 +114,10 @@ export function listSubmitted(
 ): ProtoCmdListChangelistsSubmitted {
   const { server, client, view } = openSite(input);
   const ranges = view.rangesBelow('');
-  const found = submittedChangelists(server, ranges, { from: Number(input.from), limit: Number(input.limit) });
+  const found = submittedChangelists(server, ranges, {
+    from: Number(input.from) || 0,
+    limit: Number(input.limit) || 0,
+  });
   const [current] = submittedChangelists(server, ranges, { from: client.latest, limit: client.latest ? 1 : 0 });
   const reply = fill(new ProtoCmdListChangelistsSubmitted(), { changelists: found.map((each) => changeRecord(each)) });
   if (client.latest && current) reply.setCurrentchange(changeRecord(current));

@@ -1,0 +1,74 @@
+import { chmodSync, lstatSync, readdirSync } from 'node:fs';
+import { ProtoCmdCheckout } from '../../desktop/ui/schema/index.ts';
+import { withLock } from '../database.ts';
+import { fill } from '../fill.ts';
+import { ownPending } from '../server/changelists.ts';
+import { filesBelow, type ServerFile } from '../server/files.ts';
+import { fileOnDisk, Opener } from '../server/opening.ts';
+import { isDeleted } from '../server/revisions.ts';
+import { openSite, type Site } from '../server/site.ts';
+import { isSafePath } from '../server/view.ts';
+import type { Given } from '../settings.ts';
+import { readIgnoreFile, Rules } from '../store/rules.ts';
+
+/** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
+export function checkOut(input: Given & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
+  const site = openSite(input);
+  const opener = withLock(site.server.db, () => {
+    const made = new Opener(site, ownPending(site, input.changelist));
+    for (const given of input.files) {
+      const place = site.paths.find(given);
+      if (place === undefined) made.skipped.add(given, 'notOnServer');
+      else if (given.endsWith('...') || isFolder(site, place)) checkOutFolder(site, made, place);
+      else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
+    }
+    // Before anybody hears that they are open. Whatever stops this run then leaves nothing that can't be worked on.
+    for (const { path, action } of made.opened) if (action !== 'delete') allowWriting(site, site.view.toLocal(path)!);
+    return made;
+  });
+  return fill(new ProtoCmdCheckout(), {
+    openedforadd: opener.records('add'),
+    openedforedit: opener.records('edit'),
+    skipped: opener.skipped.list,
+  });
+}
+
+const isFolder = ({ paths }: Site, local: string): boolean =>
+  lstatSync(paths.absolute(local), { throwIfNoEntry: false })?.isDirectory() ?? false;
+
+function checkOutFile(site: Site, opener: Opener, file: ServerFile | undefined, local: string, name: string): void {
+  const stats = fileOnDisk(site, local);
+  if (file?.open) opener.skipped.add(name, 'alreadyOpen');
+  else if (file?.had && stats) opener.openKnown(file, file.had, 'edit', name);
+  else if (file?.head && !isDeleted(file.head)) opener.skipped.add(name, 'notOnDisk');
+  else if (stats) opener.openNew(local, stats, name);
+  else opener.skipped.add(name, file?.had ? 'notOnDisk' : 'notOnServer');
+}
+
+/** In a folder, what is open or not here needs no word. */
+function checkOutFolder(site: Site, opener: Opener, folder: string): void {
+  const known = filesBelow(site, site.view, [folder]);
+  const rules = new Rules([], readIgnoreFile(site.paths.root));
+  for (const local of filesOnDisk(site, rules, folder)) {
+    const file = known.get(local);
+    if (!file?.open && (file?.had || !file?.head || isDeleted(file.head)))
+      checkOutFile(site, opener, file, local, site.paths.relative(local));
+  }
+}
+
+/** The files below a folder that are not ignored, in the order of their paths. */
+function* filesOnDisk(site: Site, rules: Rules, folder: string): Generator<string> {
+  const entries = readdirSync(site.paths.absolute(folder), { withFileTypes: true });
+  for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
+    const local = folder ? `${folder}/${entry.name}` : entry.name;
+    if (!isSafePath(local) || rules.isIgnored(local, entry.isDirectory())) continue;
+    if (entry.isDirectory()) yield* filesOnDisk(site, rules, local);
+    else if (entry.isFile() || entry.isSymbolicLink()) yield local;
+  }
+}
+
+export function allowWriting({ paths }: Site, local: string): void {
+  const path = paths.absolute(local);
+  const stats = lstatSync(path);
+  if (stats.isFile() && !(stats.mode & 0o200)) chmodSync(path, (stats.mode & 0o777) | 0o200);
+}

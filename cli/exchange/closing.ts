@@ -1,0 +1,51 @@
+import { chmodSync } from 'node:fs';
+import { withLock } from '../database.ts';
+import { findHad } from '../server/have.ts';
+import { findOpen, putOpen } from '../server/opened.ts';
+import { fileOnDisk } from '../server/opening.ts';
+import { learn } from '../store/scan-cache.ts';
+import { stampOf, type Known } from '../store/folder-scan.ts';
+import type { Item } from '../store/tree.ts';
+import { contentAt, type Work } from './work.ts';
+
+/** Files that were written to so recently may have been written to again without showing another time. */
+const restTime = 2100;
+
+/**
+ * Makes the files read-only that submits have closed, also those of a run that was stopped after its submit. Whoever has
+ * gone on working in one since it was read keeps it open. `read` holds the contents as they were submitted.
+ */
+export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new Map()): void {
+  const { server, client, paths, view, store, inStore } = work;
+  const { db } = server;
+  const waiting = db.prepare('SELECT path FROM closing WHERE client = ?').all(client.name);
+  if (!waiting.length) return;
+  const facts: [string, Known][] = [];
+  const changed: string[] = [];
+  for (const row of waiting) {
+    const path = row['path'] as string;
+    const local = view.toLocal(path);
+    const stats = local === undefined ? undefined : fileOnDisk(work, local);
+    if (local === undefined || !stats?.isFile()) continue;
+    const item = read.get(path);
+    const isResting = Date.now() - stats.mtimeMs > restTime;
+    const isAsRead = item?.size === stats.size && item.mtime === Math.trunc(stats.mtimeMs) && isResting;
+    const full = paths.absolute(local);
+    chmodSync(full, stats.mode & 0o555);
+    const hash = isAsRead ? item.hash : contentAt(full);
+    if (hash !== findHad(server, client.name, local)?.hash) {
+      chmodSync(full, stats.mode & 0o777);
+      changed.push(path);
+    } else if (isResting) facts.push([inStore(local), [stats.size, stampOf(fileOnDisk(work, local)!), hash]]);
+  }
+  learn(store.folder, facts);
+  withLock(db, () => {
+    for (const path of changed) {
+      const had = findHad(server, client.name, view.toLocal(path)!);
+      if (!had || findOpen(server, client.name, path)) continue;
+      const { type, rev } = had;
+      putOpen(server, { client: client.name, path, change: 0, action: 'edit', type, rev, locked: false, source: '' });
+    }
+    db.prepare('DELETE FROM closing WHERE client = ?').run(client.name);
+  });
+}

@@ -1,0 +1,123 @@
+import { chmodSync, existsSync } from 'node:fs';
+import { ProtoCmdDelete, ProtoCmdRelease, ProtoXQRevertResponse } from '../../desktop/ui/schema/index.ts';
+import { withLock } from '../database.ts';
+import { fill } from '../fill.ts';
+import { ownPending } from '../server/changelists.ts';
+import { contentPath } from '../server/contents.ts';
+import { filesBelow } from '../server/files.ts';
+import { findHad, type Had } from '../server/have.ts';
+import { closeFile, openFiles, openFilesAt, putOpen, type OpenFile } from '../server/opened.ts';
+import { fileOnDisk, Opener } from '../server/opening.ts';
+import { openSite, type Site } from '../server/site.ts';
+import { Skipped } from '../server/skipped.ts';
+import type { Given } from '../settings.ts';
+import { withLock as withStoreLock } from '../store/lock.ts';
+import { markMoment } from '../store/working-copy.ts';
+import { bringFiles, contentAt, openWork, type Change, type Work } from './work.ts';
+
+type Input = Given & { files: string[] };
+
+/** Closes open files. Unless their changes are to be kept, the revisions that the workspace had come back. */
+export async function revertFiles(input: Input & { 'keep-changes': boolean }): Promise<ProtoCmdRelease> {
+  const site = openSite(input);
+  const skipped = new Skipped();
+  const files = new Map<string, OpenFile>();
+  for (const given of input.files) {
+    const found = openFilesAt(site, given);
+    if (!found.length) skipped.add(given, 'notOpen');
+    for (const file of found) files.set(file.path, file);
+  }
+  const chosen = [...files.values()];
+  if (input['keep-changes'] || !chosen.length) close(site, chosen);
+  else {
+    const work = openWork(input);
+    await withStoreLock(work.store.folder, async () => {
+      await putBack(work, chosen);
+      close(site, chosen);
+    });
+  }
+  const closed = chosen.map(({ path, action }) =>
+    fill(new ProtoXQRevertResponse(), {
+      action: 'reverted',
+      clientfile: site.paths.absolute(site.view.toLocal(path)!),
+      depotfile: path,
+      haverev: `${findHad(site.server, site.client.name, site.view.toLocal(path)!)?.rev ?? ''}`,
+      oldaction: action,
+    }),
+  );
+  return fill(new ProtoCmdRelease(), { closed, skipped: skipped.list });
+}
+
+/** Brings back what the workspace had. A new file stays, unless the server holds its content anyway. */
+export async function putBack(work: Work, files: readonly OpenFile[]): Promise<void> {
+  const { server, client, view, paths } = work;
+  const since = await markMoment(work.store.folder);
+  const changes: Change[] = [];
+  for (const { path, source } of files) {
+    const local = view.toLocal(path)!;
+    const had = findHad(server, client.name, local);
+    if (had) changes.push([local, { ...had, time: Date.now() }]);
+    else if (source && fileOnDisk(work, local) && existsSync(contentPath(server, contentAt(paths.absolute(local)))))
+      changes.push([local, undefined]);
+  }
+  await bringFiles(work, changes, { access: 'read', since, goesOn: true });
+}
+
+function close(site: Site, files: readonly OpenFile[]): void {
+  const { server, client, view } = site;
+  withLock(server.db, () => {
+    const open = openFiles(server, client.name);
+    for (const { path } of files) {
+      closeFile(server, client.name, path);
+      open.delete(path);
+    }
+    const going = new Set(files.map(({ path }) => path));
+    // Of a moved file the other half stays open, as what it is without this one.
+    for (const other of open.values())
+      if (going.has(other.source)) putOpen(server, { ...other, action: 'add', source: '' });
+    for (const { source } of files) {
+      const half = open.get(source);
+      if (half?.action === 'move/delete') putOpen(server, { ...half, action: 'delete' });
+    }
+  });
+  for (const { path } of files) forbidWriting(site, view.toLocal(path)!);
+}
+
+/** Makes a file read-only, as all are that nobody has opened. */
+export function forbidWriting(site: Site, local: string): void {
+  const stats = fileOnDisk(site, local);
+  if (stats?.isFile() && stats.mode & 0o222) chmodSync(site.paths.absolute(local), stats.mode & 0o555);
+}
+
+/** Opens files for delete and takes them off the disk. Those with changes that nobody has opened stay. */
+export async function deleteFiles(input: Input & { changelist: string | undefined }): Promise<ProtoCmdDelete> {
+  const work = openWork(input);
+  const since = await markMoment(work.store.folder);
+  return withStoreLock(work.store.folder, async () => {
+    const going: Had[] = [];
+    const opener = withLock(work.server.db, () => {
+      const made = new Opener(work, ownPending(work, input.changelist));
+      for (const given of input.files) {
+        const place = work.paths.find(given);
+        const files = place === undefined ? [] : [...filesBelow(work, work.view, [place]).values()];
+        if (!files.length) made.skipped.add(given, 'notOnServer');
+        for (const file of files) {
+          const name = files.length === 1 ? given : work.paths.relative(file.local);
+          const isThere = fileOnDisk(work, file.local);
+          if (file.open) made.skipped.add(name, 'alreadyOpen');
+          else if (!file.had) made.skipped.add(name, 'notOnDisk');
+          else if (isThere && contentAt(work.paths.absolute(file.local)) !== file.had.hash)
+            made.skipped.add(name, 'changed');
+          else if (made.openKnown(file, file.had, 'delete', name)) going.push(file.had);
+        }
+      }
+      return made;
+    });
+    await bringFiles(
+      work,
+      going.map(({ local }) => [local, undefined]),
+      { since, goesOn: true },
+    );
+    return fill(new ProtoCmdDelete(), { openedfordelete: opener.records(), skipped: opener.skipped.list });
+  });
+}

@@ -1,0 +1,92 @@
+import { lstatSync, type Stats } from 'node:fs';
+import { ProtoXQFileResponse } from '../../desktop/ui/schema/index.ts';
+import { fill } from '../fill.ts';
+import { exclusiveRule, isExclusive, typeOf } from './file-type.ts';
+import type { ServerFile } from './files.ts';
+import type { Had } from './have.ts';
+import { openElsewhere, putOpen, type OpenAction, type OpenFile } from './opened.ts';
+import type { Site } from './site.ts';
+import { Skipped } from './skipped.ts';
+import { isSafePath } from './view.ts';
+
+/** Opens files of a client workspace in one of its changelists, and notes why it leaves others alone. */
+export class Opener {
+  readonly opened: OpenFile[] = [];
+  readonly skipped = new Skipped();
+  private readonly site: Site;
+  private readonly change: number;
+  private readonly mustBeExclusive: (path: string) => boolean;
+
+  constructor(site: Site, change: number) {
+    this.site = site;
+    this.change = change;
+    this.mustBeExclusive = exclusiveRule(site.server);
+  }
+
+  /** Opens a file that the client workspace has. `name` is what a refusal calls it. */
+  openKnown({ path }: ServerFile, had: Had, action: 'edit' | 'delete' | 'move/delete', name: string): boolean {
+    // A file that came from another stream is new in this one.
+    const rev = had.path === path ? had.rev : 0;
+    return this.open(
+      { path, type: had.type, rev, action: rev || action !== 'edit' ? action : 'add', source: '' },
+      name,
+    );
+  }
+
+  /** Opens a file that the server doesn't have, or has no more. */
+  openNew(local: string, stats: Stats, name: string, source = ''): boolean {
+    const { view, paths } = this.site;
+    const path = view.toDepot(local);
+    if (path === undefined) {
+      this.skipped.add(name, isSafePath(local) ? 'notOnServer' : 'unusableName');
+      return false;
+    }
+    const type = typeOf(paths.absolute(local), stats, this.mustBeExclusive(path));
+    return this.open({ path, type, rev: 0, action: source ? 'move/add' : 'add', source }, name);
+  }
+
+  private open(
+    file: Pick<OpenFile, 'path' | 'type' | 'rev' | 'source'> & { action: OpenAction },
+    name: string,
+  ): boolean {
+    const { server, client } = this.site;
+    if (isExclusive(file.type) && openElsewhere(server, client.name, file.path).length) {
+      this.skipped.add(name, 'exclusivelyOpen');
+      return false;
+    }
+    const opened: OpenFile = { ...file, client: client.name, change: this.change, locked: false };
+    putOpen(server, opened);
+    this.opened.push(opened);
+    return true;
+  }
+
+  /** The records of what was opened in one of these ways. */
+  records(...actions: OpenAction[]): ProtoXQFileResponse[] {
+    const { view, paths } = this.site;
+    return this.opened
+      .filter(({ action }) => !actions.length || actions.includes(action))
+      .map(({ path, action, rev, type }) => {
+        const local = view.toLocal(path)!;
+        return fill(new ProtoXQFileResponse(), {
+          action,
+          depotfile: path,
+          fileabspath: paths.absolute(local),
+          filerelpath: paths.relative(local),
+          rev: rev ? `${rev}` : '',
+          type,
+        });
+      });
+  }
+}
+
+/** What lies on disk where a client workspace has a file; folders count as nothing. */
+export function fileOnDisk({ paths }: Site, local: string): Stats | undefined {
+  try {
+    const stats = lstatSync(paths.absolute(local), { throwIfNoEntry: false });
+    return stats?.isFile() || stats?.isSymbolicLink() ? stats : undefined;
+  } catch (error) {
+    // Something above it is a file.
+    if ((error as NodeJS.ErrnoException).code === 'ENOTDIR') return undefined;
+    throw error;
+  }
+}

@@ -1,0 +1,59 @@
+import type { Server } from './db.ts';
+import type { OpenFile } from './opened.ts';
+import { findRevision, isDeleted, type Revision } from './revisions.ts';
+
+/**
+ * Something that an open file has to take in before it can be submitted: newer revisions of itself, revisions of a file
+ * in another stream, or what is shelved of it.
+ */
+export interface Resolve {
+  client: string;
+  /** The depot path of the open file, and that of the file that it takes in: for newer revisions its own. */
+  path: string;
+  source: string;
+  /** The revisions to take in, or 0 and 0 for a shelf. */
+  first: number;
+  last: number;
+  /** The changelist with the shelf, or 0. */
+  shelf: number;
+  /** The content that both sides began with, and the one to take in; empty for no file. */
+  base: string;
+  theirs: string;
+  /** The type of the content to take in. */
+  type: string;
+  /** How it was settled: the side that was kept, or a merge of both. Empty as long as it waits. */
+  how: '' | 'mine' | 'theirs' | 'merged';
+}
+
+const columns = 'client, path, source, first, last, shelf, base, theirs, type, how';
+
+export function resolvesOf({ db }: Server, client: string): Resolve[] {
+  return db
+    .prepare(`SELECT ${columns} FROM resolve WHERE client = ? ORDER BY path, source`)
+    .all(client) as unknown as Resolve[];
+}
+
+export const isWaiting = ({ how }: Resolve): boolean => !how;
+
+export function putResolve({ db }: Server, resolve: Resolve): void {
+  const { client, path, source, first, last, shelf, base, theirs, type, how } = resolve;
+  const insert = db.prepare(`INSERT OR REPLACE INTO resolve (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`);
+  insert.run(client, path, source, first, last, shelf, base, theirs, type, how);
+}
+
+/** Has an open file take in what others have submitted since. Once that is settled, it is based on the last of it. */
+export function takeInNewer(server: Server, file: OpenFile, head: Revision): void {
+  const base = file.rev ? findRevision(server, file.path, file.rev) : undefined;
+  putResolve(server, {
+    client: file.client,
+    path: file.path,
+    source: file.path,
+    first: file.rev + 1,
+    last: head.rev,
+    shelf: 0,
+    base: base && !isDeleted(base) ? base.hash : '',
+    theirs: isDeleted(head) ? '' : head.hash,
+    type: head.type,
+    how: '',
+  });
+}

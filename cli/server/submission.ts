@@ -1,0 +1,85 @@
+import { Failure } from '../failure.ts';
+import { addChangelist, findChangelist, markSubmitted } from './changelists.ts';
+import { openElsewhere, type OpenFile } from './opened.ts';
+import { isWaiting, resolvesOf, takeInNewer } from './resolves.ts';
+import { addRevision, findRevision, isDeleted } from './revisions.ts';
+import type { ClientSession } from './session.ts';
+
+/** A file as a submit takes it, with a content that the server has already. */
+export type Submitted = Pick<OpenFile, 'path' | 'action' | 'type'> & { hash: string; size: number };
+
+/** Refuses files that others have locked, or that one of them alone may work on. */
+export function checkLocks({ server, client }: ClientSession, files: readonly Pick<OpenFile, 'path'>[]): void {
+  for (const { path } of files) {
+    const holder = openElsewhere(server, client.name, path).find(({ locked }) => locked);
+    if (holder) throw new Failure('submitLocked', `${path} is locked by ${holder.user}.`);
+  }
+}
+
+/**
+ * Refuses to submit open files that have something to take in, after noting what that is. A default changelist then
+ * becomes a numbered one: whoever settles it has to find the files again. Nothing else changes.
+ */
+export function findConflicts(
+  session: ClientSession,
+  change: number,
+  desc: string,
+  files: readonly OpenFile[],
+): Failure | undefined {
+  const { server, client } = session;
+  const waiting = new Set(
+    resolvesOf(server, client.name)
+      .filter(isWaiting)
+      .map(({ path }) => path),
+  );
+  let count = 0;
+  for (const file of files) {
+    const head = findRevision(server, file.path);
+    const isBehind = head && head.rev > file.rev && !(isDeleted(head) && !file.rev);
+    if (isBehind) takeInNewer(server, file, head);
+    if (isBehind || waiting.has(file.path)) count++;
+  }
+  if (!count) return undefined;
+  const number = change || addChangelist(session, desc);
+  if (!change) {
+    const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
+    for (const { path } of files) move.run(number, client.name, path);
+  }
+  const what = count === 1 ? 'A file has' : `${count} files have`;
+  return new Failure('submitMergesPending', `${what} to be resolved first.`, { change: `${number}` });
+}
+
+/**
+ * Makes files the newest revisions of the server, and returns the number of the submitted changelist. What they have
+ * taken in from other files counts from now on.
+ */
+export function recordSubmit(
+  session: ClientSession,
+  change: number,
+  desc: string | undefined,
+  files: readonly Submitted[],
+): number {
+  const { server, client } = session;
+  const { db } = server;
+  const description = desc ?? (change ? findChangelist(server, change).desc : '');
+  const resolves = Map.groupBy(resolvesOf(server, client.name), ({ path }) => path);
+  const number = markSubmitted(session, change, description);
+  const credit = db.prepare(
+    'INSERT OR REPLACE INTO integrated (path, source, last, rev, "change") VALUES (?, ?, ?, ?, ?)',
+  );
+  const time = Date.now();
+  for (const { path, action, type, hash, size } of files) {
+    const rev = (findRevision(server, path)?.rev ?? 0) + 1;
+    addRevision(server, { path, rev, change: number, action, type, hash, size, time });
+    for (const taken of resolves.get(path) ?? [])
+      if (taken.source !== path && taken.last) credit.run(path, taken.source, taken.last, rev, number);
+  }
+  // What waits of changes to the stream itself goes along.
+  const stream = db.prepare('SELECT stream, paths FROM openstream WHERE client = ? AND "change" IN (?, ?)');
+  const open = stream.get(client.name, change, number) as { stream: string; paths: string } | undefined;
+  if (open) {
+    db.prepare('UPDATE stream SET paths = ?, updated = ? WHERE path = ?').run(open.paths, time, open.stream);
+    db.prepare('DELETE FROM openstream WHERE client = ?').run(client.name);
+  }
+  return number;
+}
