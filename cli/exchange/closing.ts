@@ -4,7 +4,8 @@ import { findHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
 import { fileOnDisk } from '../server/opening.ts';
 import { learn } from '../store/scan-cache.ts';
-import { stampOf, type Known } from '../store/folder-scan.ts';
+import type { Known } from '../store/folder-scan.ts';
+import { stampOf } from '../store/stamps.ts';
 import type { Item } from '../store/tree.ts';
 import { contentAt, type Work } from './work.ts';
 

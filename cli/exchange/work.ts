@@ -5,10 +5,10 @@ import type { Revision } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { leadsOut, realPath } from '../paths.ts';
 import type { Given } from '../settings.ts';
-import { digestOf, hashFile } from '../store/objects.ts';
+import { digestOf, hashFile } from '../store/digest.ts';
 import { openStore, type Store } from '../store/state.ts';
 import type { Item } from '../store/tree.ts';
-import { carryOut, type Plan } from '../store/working-copy.ts';
+import { carryOut, checkLost, type Plan } from '../store/working-copy.ts';
 
 /**
  * A workspace with both of its sides: the version store, and the client workspace on the server. Their roots are the
@@ -75,7 +75,7 @@ export async function bringFiles(
     if (content) writes.push([inStore(local), itemOf(content)]);
     else deletes.push(inStore(local));
   }
-  await carryOut(store, { writes, deletes, supply: join(server.address.folder, 'objects'), ...how });
+  checkLost(await carryOut(store, { writes, deletes, supply: join(server.address.folder, 'objects'), ...how }));
 }
 
 /** The name of the content that a file or link has now. */

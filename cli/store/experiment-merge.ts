@@ -17,7 +17,7 @@ import { modeOf } from './restore.ts';
 import { editTree, TreeReader } from './tree.ts';
 import { headIn, takenBy } from './timeline.ts';
 import { addVersion } from './versions.ts';
-import { carryOut, planRestore } from './working-copy.ts';
+import { carryOut, checkLost, planRestore } from './working-copy.ts';
 
 interface MergeInput {
   workdir: string;
@@ -133,7 +133,7 @@ export function mergeExperiment({ workdir, name }: MergeInput): Promise<{ body: 
   return change(store, async (state) => {
     const merged = await mergedTree(store, state, name);
     if (merged.tree !== merged.trees.ours && state.active === mainId)
-      await carryOut(store, await planRestore(store, state, merged.tree, 'merge'));
+      checkLost(await carryOut(store, await planRestore(store, state, merged.tree, 'merge')));
     return { body: { version: saveMerged(store, state, merged)?.hash ?? '' } };
   });
 }
@@ -163,7 +163,7 @@ export async function applyExperiment(input: ApplyInput): Promise<string> {
     if (state.active !== mainId) throw new Failure('refused', 'Switch to Main first.');
     const merged = await mergedTree(store, state, name);
     const plan = await planRestore(store, state, merged.tree, mode);
-    if (!preview) await carryOut(store, plan);
+    if (!preview) checkLost(await carryOut(store, plan));
     if (!preview && input['create-version']) saveMerged(store, state, merged);
     return plan.writes.length + plan.deletes.length;
   });

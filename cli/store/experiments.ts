@@ -8,12 +8,12 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { randomName } from './objects.ts';
+import { randomName } from './digest.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
 import { findVersion, forgetVersions, headIn, primaryName, removeVersionFiles } from './timeline.ts';
 import { headOf } from './versions.ts';
-import { carryOut, planRestore, type Plan } from './working-copy.ts';
+import { carryOut, checkLost, planRestore, type Plan } from './working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);
@@ -63,7 +63,7 @@ export function createExperiment(input: {
     const target = primaryName({ id, name });
     const start = input.target ? findVersion(state, input.target) : undefined;
     if (start && start.hash !== state.head.hash) {
-      await carryOut(store, await planRestore(store, state, start.tree, 'safe'));
+      checkLost(await carryOut(store, await planRestore(store, state, start.tree, 'safe')));
       state.stage = null;
     }
     const hash = start?.hash ?? state.head.hash;
@@ -82,26 +82,29 @@ export function createExperiment(input: {
 const nothing: Plan = { writes: [], deletes: [] };
 
 /** Brings the files to an experiment; without a name to Main. */
-export function useExperiment(input: {
+export async function useExperiment(input: {
   workdir: string;
   name: string | undefined;
   mode: string | undefined;
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
   const mode = modeOf(input.mode);
-  return change(store, async (state) => {
+  let lost: string[] = [];
+  const reply = await change(store, async (state) => {
     const experiment = findExperiment(state, input.name || 'Main');
     const head = headIn(state, experiment);
     const version = state.versions[head.hash];
     // Without a version there is nothing to go to, and the files may have no other copy.
     const plan = version ? await planRestore(store, state, version.tree, mode) : nothing;
-    await carryOut(store, plan);
+    lost = await carryOut(store, plan);
     state.stage = null;
     state.experiments.find(({ id }) => id === state.active)!.target = state.head.target;
     state.active = experiment.id;
     state.head = head;
     return restoreReply(plan);
   });
+  checkLost(lost);
+  return reply;
 }
 
 export async function updateExperiment(input: {

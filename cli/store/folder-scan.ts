@@ -1,9 +1,11 @@
 import { lstatSync, readdirSync, readlinkSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
-import { digestOf, hashFile } from './objects.ts';
+import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
+import { digestOf, hashFile } from './digest.ts';
 import { isStorable, type Rules } from './rules.ts';
+import { mayChangeUnseen, stampOf } from './stamps.ts';
 import { Bit } from './status-bits.ts';
-import type { Folder, Item, TreeReader } from './tree.ts';
+import { runsAlike, sameContent, type Folder, type Item, type TreeReader } from './tree.ts';
 
 /** What a scan saw in one folder, and what it made of it. Kept, so that the next scan only looks for differences. */
 export interface Seen {
@@ -42,21 +44,14 @@ export interface Comparison {
   known(folder: string): ReadonlyMap<string, Known>;
 }
 
-export const stampOf = (stats: Stats): number => stats.mtimeMs + stats.ctimeMs;
-
-/** Within one tick of the disk's clock a file can change twice and show the same time. */
-export function mayChangeUnseen(stats: Stats): boolean {
-  return Date.now() - stats.ctimeMs < (stats.ctimeMs % 1000 ? 30 : 2100);
-}
-
 function kindOf(stats: Stats): string {
   return stats.isFile() ? 'F' : stats.isDirectory() ? 'D' : stats.isSymbolicLink() ? 'L' : '-';
 }
 
 /** The names in a folder, or why there are none. */
-function list(folder: string): string[] | 'gone' | 'closed' {
+function list<T>(folder: T, read: (folder: T) => string[]): string[] | 'gone' | 'closed' {
   try {
-    return readdirSync(folder);
+    return read(folder);
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === 'ENOENT' || code === 'ENOTDIR') return 'gone';
@@ -86,17 +81,27 @@ export const unseen: Seen = {
 export function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen, mayEnter: boolean): boolean {
   const folder = join(root, path);
   const isInside = mayEnter && enter(folder);
-  const found = list(isInside ? '.' : folder);
+  const found = list(isInside ? '.' : folder, readdirSync);
   if (typeof found === 'string' || found.length !== names.length) return false;
   for (let i = 0; i < found.length; i++) if (found[i] !== names[i]) return false;
   const way = isInside ? '' : `${folder}/`;
   for (let i = 0; i < names.length; i++) {
-    const stats = lstatSync(way + names[i]!, ifThere);
+    const stats = look(way + names[i]!);
     const kind = kinds[i]!;
-    if (!stats || kindOf(stats) !== kind.toUpperCase()) return false;
+    if (!stats || stats === 'closed' || kindOf(stats) !== kind.toUpperCase()) return false;
     if ((kind === 'F' || kind === 'L') && (stats.size !== sizes[i] || stampOf(stats) !== stamps[i])) return false;
   }
   return true;
+}
+
+/** What lies at a path. Some folders tell their names and no more. */
+function look(path: DiskPath): Stats | 'closed' | undefined {
+  try {
+    return lstatSync(path, ifThere);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EACCES') return 'closed';
+    throw error;
+  }
 }
 
 const ifThere = { throwIfNoEntry: false } as const;
@@ -116,8 +121,7 @@ function enter(folder: string): boolean {
  */
 export function scanFolder(comparison: Comparison, path: string, last?: Seen): Seen | undefined {
   const { root, rules, reader, everything } = comparison;
-  const folder = join(root, path);
-  const names = list(folder);
+  const names = list(diskPath(root, path), namesIn);
   if (names === 'gone') return undefined;
   const head = reader.folderHash(comparison.head, path);
   const stage = reader.folderHash(comparison.stage, path);
@@ -140,7 +144,9 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen): S
   const answered = new Map<string, string>();
   for (const name of names) {
     const inner = path ? `${path}/${name}` : name;
-    const stats = lstatSync(`${folder}/${name}`, { throwIfNoEntry: false });
+    const place = diskPath(root, inner);
+    const stats = look(place);
+    if (stats === 'closed') return { ...unseen, path };
     if (!stats) continue;
     let kind = kindOf(stats);
     let [state, hash, stamp] = [0, '', stampOf(stats)];
@@ -154,7 +160,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen): S
       const [before, staged] = [fileIn(current, name), fileIn(next, name)];
       const known = contentOf(name, stats);
       if (!known && mayChangeUnseen(stats)) stamp = 0;
-      [state, hash] = compare(join(folder, name), stats, staged, known);
+      [state, hash] = compare(place, stats, staged, known);
       state |= stagedState(before, staged);
       if (hash === staged?.hash) hash = '=';
     }
@@ -195,16 +201,20 @@ function memory(
 }
 
 /** How a file or link differs from the item that the next version has for it; and its content, when it is known. */
-function compare(path: string, stats: Stats, staged: Item | undefined, known: string): [state: number, hash: string] {
+function compare(path: DiskPath, stats: Stats, staged: Item | undefined, known: string): [state: number, hash: string] {
   if (!staged) return [Bit.added, known];
   const isLink = stats.isSymbolicLink();
   if (isLink !== (staged.type === 'L')) return [Bit.modifiedType, known];
   if (!isLink && stats.size !== staged.size) return [Bit.modifiedSize, known];
   try {
-    const hash = known || (isLink ? digestOf(readlinkSync(path)) : hashFile(path));
-    return [hash === staged.hash ? 0 : isLink ? Bit.modifiedLink : Bit.modifiedHash, hash];
+    const hash = known || (isLink ? digestOf(readlinkSync(path, 'buffer')) : hashFile(path));
+    if (hash !== staged.hash) return [isLink ? Bit.modifiedLink : Bit.modifiedHash, hash];
+    return [isLink || runsAlike(stats, staged) ? 0 : Bit.modifiedType, hash];
   } catch (error) {
-    if (['ENOENT', 'EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code!)) return [0, ''];
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === 'ENOENT') return [0, ''];
+    // What can't be read may hold a change that is nowhere else.
+    if (code === 'EACCES' || code === 'EPERM') return [Bit.modifiedHash, ''];
     throw error;
   }
 }
@@ -212,8 +222,8 @@ function compare(path: string, stats: Stats, staged: Item | undefined, known: st
 export function stagedState(before: Item | undefined, staged: Item | undefined): number {
   if (!before) return staged ? Bit.stageAdded : 0;
   if (!staged) return Bit.stageDeleted;
-  if (before.type !== staged.type) return Bit.stageModifiedType;
-  return before.hash === staged.hash ? 0 : Bit.stageModifiedHash;
+  if (before.hash !== staged.hash) return before.type === staged.type ? Bit.stageModifiedHash : Bit.stageModifiedType;
+  return sameContent(before, staged) ? 0 : Bit.stageModifiedType;
 }
 
 /** Adds what the two versions of a folder hold and the disk doesn't. */

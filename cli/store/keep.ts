@@ -1,5 +1,6 @@
-import { join } from 'node:path';
+import { Failure } from '../failure.ts';
 import { Crew, tasksOf } from './crew.ts';
+import { diskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { settle } from './objects.ts';
@@ -32,11 +33,17 @@ export async function keepFiles({ root, folder }: Store, paths: readonly string[
   const kept = new Map<string, Item>();
   if (!paths.length) return kept;
   const some = paths.slice(0, manyFiles + 1);
-  const sizes = some.map((path) => statsAt(join(root, path))?.size ?? 0);
+  const sizes = some.map((path) => statsAt(diskPath(root, path))?.size ?? 0);
   const crew = await Crew.start('store', { root, folder }, copyHelpers(sizes));
   let results: Kept[];
   try {
     results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)))).flat();
+    const busy = results.indexOf('busy');
+    if (busy >= 0)
+      throw new Failure(
+        'refused',
+        `"${paths[busy]}" is being written to all the time, so no whole copy of it can be kept. Try again when the program that writes it is done, or ignore the file.`,
+      );
     await settle(folder, paths.length, (step) => crew.all(step));
   } catch (error) {
     // Where the disk is full the room is needed.
@@ -45,7 +52,7 @@ export async function keepFiles({ root, folder }: Store, paths: readonly string[
   }
   const facts: [string, Known][] = [];
   results.forEach((result, i) => {
-    if (!result) return;
+    if (!result || result === 'busy') return;
     kept.set(paths[i]!, result.item);
     if (result.known) facts.push([paths[i]!, result.known]);
   });

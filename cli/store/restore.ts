@@ -10,7 +10,7 @@ import { editStage } from './staging.ts';
 import { activeExperiment, findVersion, referencesOf, timeline } from './timeline.ts';
 import { TreeReader, type Item } from './tree.ts';
 import { versionItem } from './version-items.ts';
-import { carryOut, planRestore, type Mode, type Plan } from './working-copy.ts';
+import { carryOut, checkLost, planRestore, type Mode, type Plan } from './working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
@@ -21,7 +21,7 @@ export function modeOf(text: string | undefined): Mode {
 }
 
 /** Brings the files of the workspace to a version. */
-export function restoreVersion(input: {
+export async function restoreVersion(input: {
   workdir: string;
   target: string;
   mode: string | undefined;
@@ -29,20 +29,23 @@ export function restoreVersion(input: {
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
   const mode = modeOf(input.mode);
-  return change(store, async (state) => {
+  let lost: string[] = [];
+  const reply = await change(store, async (state) => {
     const version = findVersion(state, input.target);
     // A line of versions belongs to one experiment, so that no other one can take it apart.
     if (!timeline(state, activeExperiment(state)).includes(version))
       throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
     const plan = await planRestore(store, state, version.tree, mode);
     if (!input.preview) {
-      await carryOut(store, plan);
+      lost = await carryOut(store, plan);
       state.stage = null;
       if (input.target !== 'HEAD')
         state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
     }
     return restoreReply(plan);
   });
+  checkLost(lost);
+  return reply;
 }
 
 /** The reference that the head follows after a restore; none when an older version was asked for. */
@@ -76,7 +79,7 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
-    await carryOut(store, { writes, deletes: [] });
+    checkLost(await carryOut(store, { writes, deletes: [] }));
     await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));

@@ -12,7 +12,7 @@ import {
   takenBy,
   timeline,
 } from './timeline.ts';
-import { carryOut, planRestore } from './working-copy.ts';
+import { carryOut, checkLost, planRestore } from './working-copy.ts';
 
 /**
  * Makes one version the only one of the experiment. With a mode the files go to it too, but for those with changes
@@ -32,7 +32,8 @@ export async function squash(input: {
     if (!timeline(state, experiment).includes(version))
       throw new Failure('refused', 'This version belongs to another experiment.');
     if (input.mode !== undefined && version.hash !== state.head.hash) {
-      await carryOut(store, await planRestore(store, state, version.tree, 'keep-changes'));
+      // Another version may have what this one has lost, so all of them stay then.
+      checkLost(await carryOut(store, await planRestore(store, state, version.tree, 'keep-changes')));
       state.stage = null;
       reply.setRestored(true);
     }

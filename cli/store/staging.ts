@@ -7,7 +7,7 @@ import { scan, topFolders } from './scan.ts';
 import { change, openStore, pathIn, type State, type Store } from './state.ts';
 import { statusItem } from './status.ts';
 import { Bit, workingBits } from './status-bits.ts';
-import { differences, editTree, TreeReader, type Difference, type Item } from './tree.ts';
+import { differences, editTree, sameContent, TreeReader, type Difference, type Item } from './tree.ts';
 
 interface StageInput {
   workdir: string;
@@ -78,7 +78,7 @@ export async function editStage(
   // A content that is back to that of the current version brings back its item whole, times included.
   const items = changes.map(([path, item]) => {
     const before = item && reader.find(head, path);
-    return [path, before?.hash === item?.hash && before?.type === item?.type ? before : item] as const;
+    return [path, sameContent(before, item) ? before : item] as const;
   });
   const edited = editTree(reader, writer, next, items);
   await writer.settle();

@@ -1,17 +1,21 @@
 import { lstatSync, readlinkSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Jobs } from './crew.ts';
-import { mayChangeUnseen, stampOf, type Known } from './folder-scan.ts';
+import { diskPath, type DiskPath } from './disk-names.ts';
+import type { Known } from './folder-scan.ts';
 import { ObjectWriter } from './objects.ts';
-import type { Item } from './tree.ts';
+import { mayChangeUnseen, stampOf } from './stamps.ts';
+import { withMode, type Item } from './tree.ts';
 
-/** What became of one path: its item, and what the next scan may rely on; nothing when the file has gone. */
-export type Kept = { item: Item; known: Known | undefined } | undefined;
+/**
+ * What became of one path: its item, and what the next scan may rely on; nothing when the file has gone, and "busy" when
+ * it never rested long enough to be read.
+ */
+export type Kept = { item: Item; known: Known | undefined } | 'busy' | undefined;
 
 export function start({ root, folder }: { root: string; folder: string }): Jobs {
   const writer = new ObjectWriter(folder);
   return {
-    keep: (task) => (JSON.parse(task) as string[]).map((path) => keep(writer, join(root, path))),
+    keep: (task) => (JSON.parse(task) as string[]).map((path) => keep(writer, diskPath(root, path))),
     flush: () => writer.flush(),
     rename: () => writer.rename(),
     syncNames: () => writer.syncNames(),
@@ -19,7 +23,7 @@ export function start({ root, folder }: { root: string; folder: string }): Jobs 
   };
 }
 
-function keep(writer: ObjectWriter, path: string): Kept {
+function keep(writer: ObjectWriter, path: DiskPath): Kept {
   try {
     return isLink(path) ? keepLink(writer, path) : keepFile(writer, path);
   } catch (error) {
@@ -28,19 +32,20 @@ function keep(writer: ObjectWriter, path: string): Kept {
   }
 }
 
-const isLink = (path: string): boolean => lstatSync(path).isSymbolicLink();
+const isLink = (path: DiskPath): boolean => lstatSync(path).isSymbolicLink();
 
-function keepFile(writer: ObjectWriter, path: string): Kept {
-  const { hash, size, stats } = writer.putFile(path);
-  const item: Item = { type: 'F', hash, size, mtime: Math.trunc(stats.mtimeMs) };
+function keepFile(writer: ObjectWriter, path: DiskPath): Kept {
+  const stored = writer.putFile(path);
+  if (!stored) return 'busy';
+  const { hash, size, stats } = stored;
   return {
-    item: stats.mode & 0o100 ? { ...item, executable: true } : item,
+    item: withMode({ type: 'F', hash, size, mtime: Math.trunc(stats.mtimeMs) }, stats.mode & 0o777),
     known: mayChangeUnseen(stats) ? undefined : [size, stampOf(stats), hash],
   };
 }
 
-function keepLink(writer: ObjectWriter, path: string): Kept {
-  const target = readlinkSync(path);
+function keepLink(writer: ObjectWriter, path: DiskPath): Kept {
+  const target = readlinkSync(path, 'buffer');
   const mtime = Math.trunc(lstatSync(path).mtimeMs);
-  return { item: { type: 'L', hash: writer.put(target), size: Buffer.byteLength(target), mtime }, known: undefined };
+  return { item: { type: 'L', hash: writer.put(target), size: target.length, mtime }, known: undefined };
 }

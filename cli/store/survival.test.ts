@@ -5,7 +5,8 @@ import { readFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { decode, executable, orvik, Workspace } from '../testing.ts';
-import { hashFile, objectPath } from './objects.ts';
+import { hashFile } from './digest.ts';
+import { objectPath } from './objects.ts';
 import { openStore, readState } from './state.ts';
 import { TreeReader } from './tree.ts';
 

@@ -1,4 +1,5 @@
 import { copyFileSync, linkSync, lstatSync, renameSync, rmSync, type Stats } from 'node:fs';
+import type { DiskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
 
 // Files of the workspace may be saved at any moment, also between a look at one and its replacement. What has to go is
@@ -22,7 +23,7 @@ const isUntouched = (one: Stats, other: Stats): boolean =>
  * Puts a new file in the place of whatever is there. Answers false, and leaves what is there, when that was changed
  * after the moment `since`. Without one it is replaced in any case.
  */
-export function replaceUnlessChanged(from: string, to: string, since: Moment | undefined): boolean {
+export function replaceUnlessChanged(from: string, to: DiskPath, since: Moment | undefined): boolean {
   const found = since && statsAt(to);
   if (since && isChangedSince(found, since)) return false;
   if (since && lstatSync(from).isFile() && (!found || found.isFile())) {
@@ -39,7 +40,7 @@ export function replaceUnlessChanged(from: string, to: string, since: Moment | u
 }
 
 /** Deletes a file under the same condition. It has the name `aside` for a moment. */
-export function removeUnlessChanged(path: string, since: Moment | undefined, aside: string): boolean {
+export function removeUnlessChanged(path: DiskPath, since: Moment | undefined, aside: string): boolean {
   const found = since && statsAt(path);
   if (since && isChangedSince(found, since)) return false;
   if (!found?.isFile() || !attempt(() => renameSync(path, aside))) {
@@ -63,12 +64,13 @@ function attempt(step: () => void): boolean {
 }
 
 /** The store may lie on another disk than a folder of the workspace; then the file moves in two steps. */
-function move(from: string, to: string): void {
+function move(from: string, to: DiskPath): void {
   try {
     renameSync(from, to);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
-    const beside = `${to}.orvik-new`;
+    const ending = '.orvik-new';
+    const beside = typeof to === 'string' ? to + ending : Buffer.concat([to, Buffer.from(ending)]);
     rmSync(beside, { force: true });
     copyFileSync(from, beside);
     renameSync(beside, to);

@@ -11,6 +11,7 @@ import { join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute, inside, isWithin } from '../paths.ts';
+import { diskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
 import { change, openStore, pathIn, readState, type State, type Store } from './state.ts';
@@ -69,15 +70,18 @@ export function listTracked({ workdir }: { workdir: string }): ProtoCmdListTrack
   return reply;
 }
 
+/** A pattern without the blanks after it. One with a backslash before it belongs to the name. */
+const patternIn = (line: string): string => line.replace(/(\\ )?\s*$/, '$1');
+
 /** Adds a line to the ignore file. This also works in a folder that is no workspace yet. */
 export function ignore({ workdir, pattern }: { workdir: string; pattern: string }): ProtoCmdIgnore {
-  const line = pattern.trim();
+  const line = patternIn(pattern);
   if (!line || /[\r\n]/.test(line)) throw new Failure('refused', 'A pattern is one line of text.');
   const root = absolute(workdir);
   const text = readIgnoreFile(root);
   const reply = new ProtoCmdIgnore();
   reply.setActiveignorefile(ignoreFile);
-  if (text.split(/\r?\n/).some((each) => each.trim() === line)) return reply;
+  if (text.split(/\r?\n/).some((each) => patternIn(each) === line)) return reply;
   const path = join(root, ignoreFile);
   if (!isWithin(root, path)) throw new Failure('refused', `${path} is a link that leads out of the folder.`);
   appendFileSync(path, `${text && !text.endsWith('\n') ? '\n' : ''}${line}\n`);
@@ -91,7 +95,7 @@ export function isIgnored({ workdir, paths }: Paths): ProtoCmdIsIgnored {
   const reply = new ProtoCmdIsIgnored();
   for (const path of paths) {
     const inner = inside(root, path);
-    const isFolder = statsAt(join(root, inner))?.isDirectory() ?? path.endsWith('/');
+    const isFolder = statsAt(diskPath(root, inner))?.isDirectory() ?? path.endsWith('/');
     const ignored = inner !== '' && rules.isIgnored(inner, isFolder);
     reply.addIgnored(fill(new ProtoIgnoredItem(), { path: path.replace(/^\.\//, ''), ignored }));
   }

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, type Stats } from 'node:fs';
 import { Failure } from '../failure.ts';
 import { isHash, objectPath, type ObjectWriter } from './objects.ts';
 
@@ -12,10 +12,24 @@ export interface Item {
   readonly size: number;
   readonly mtime: number;
   readonly executable?: boolean;
+  /** Who may do what with the file, as far as it is known. */
+  readonly mode?: number;
 }
+/** An item with what is known of its mode. */
+export function withMode(item: Item, mode: number | undefined): Item {
+  if (!mode) return item;
+  if (mode === 1) return { ...item, executable: true };
+  return mode & 0o100 ? { ...item, executable: true, mode } : { ...item, mode };
+}
+
+/** Whether a file may be run just as the item. Windows doesn't say that of files. */
+export const runsAlike = (stats: Stats, item: Item): boolean =>
+  process.platform === 'win32' || Boolean(stats.mode & 0o100) === Boolean(item.executable);
+
 export type Folder = ReadonlyMap<string, Item>;
 
-type Row = [name: string, type: ItemType, hash: string, size: number, mtime: number, executable?: 1];
+/** Instead of the mode there can be a 1, for an executable file of which no more is known. */
+type Row = [name: string, type: ItemType, hash: string, size: number, mtime: number, mode?: number];
 
 const empty: Folder = new Map();
 
@@ -25,10 +39,10 @@ const isName = (text: unknown): boolean => typeof text === 'string' && /^(?!\.{1
 /** What a listing says. The store may have been made by somebody who wishes us ill. */
 function readListing(text: string): Folder {
   const items = new Map<string, Item>();
-  for (const [name, type, hash, size, mtime, executable] of JSON.parse(text) as Row[]) {
+  for (const [name, type, hash, size, mtime, mode] of JSON.parse(text) as Row[]) {
     if (!isName(name) || !isHash(hash))
       throw new Failure('refused', `The version store is damaged: it lists a file ${JSON.stringify(name)}.`);
-    items.set(name, executable ? { type, hash, size, mtime, executable: true } : { type, hash, size, mtime });
+    items.set(name, withMode({ type, hash, size, mtime }, mode));
   }
   return items;
 }
@@ -105,7 +119,7 @@ export interface Difference {
 }
 
 export const sameContent = (one: Item | undefined, other: Item | undefined): boolean =>
-  one?.type === other?.type && one?.hash === other?.hash;
+  one?.type === other?.type && one?.hash === other?.hash && one?.executable === other?.executable;
 
 /** The files and links that differ between two folders. Folders that are the same object are never opened. */
 export function* differences(reader: TreeReader, from: string, to: string, path = ''): Generator<Difference> {
@@ -159,9 +173,9 @@ export function editTree(
 
 function writeFolder(reader: TreeReader, writer: ObjectWriter, items: Folder): string {
   if (!items.size) return '';
-  const rows = [...items].map(([name, { type, hash, size, mtime, executable }]): Row => {
+  const rows = [...items].map(([name, { type, hash, size, mtime, executable, mode }]): Row => {
     const row: Row = [name, type, hash, size, mtime];
-    if (executable) row.push(1);
+    if (mode || executable) row.push(mode ?? 1);
     return row;
   });
   rows.sort(([a], [b]) => (a < b ? -1 : 1));

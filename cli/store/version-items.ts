@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import {
   ProtoVersion,
   ProtoVersionItem,
@@ -6,7 +5,7 @@ import {
   ProtoVersionItemRenamed,
   ProtoVersionStats,
 } from '../../desktop/ui/schema/index.ts';
-import { objectPath } from './objects.ts';
+import { storedText } from './objects.ts';
 import type { Store, Version } from './state.ts';
 import { messageOf } from './timeline.ts';
 import { differences, type Item, type TreeReader } from './tree.ts';
@@ -17,7 +16,7 @@ export function versionItem(store: Store, path: string, item: Item): ProtoVersio
   result.setType(item.type);
   result.setHash(item.hash);
   if (item.type === 'D') return result;
-  if (item.type === 'L') result.setSymlink(readFileSync(objectPath(store.folder, item.hash), 'utf8'));
+  if (item.type === 'L') result.setSymlink(storedText(store.folder, item.hash));
   const stats = new ProtoVersionStats();
   stats.setSize(item.size);
   stats.setMtime(item.mtime);

@@ -124,6 +124,15 @@ describe('versions', { concurrency: 8 }, () => {
     assert.deepEqual(files, { 'a.tmp': '2', 'a.txt': '1', 'build/x': '2', 'private/shared': '1', 'private/x': '2' });
   });
 
+  test('a pattern keeps the blanks that belong to a name, and stands in the ignore file once', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ 'end ': '1', end: '1', ' start': '1', start: '1' });
+    for (const pattern of ['end\\ ', ' start  ', ' start']) await workspace.run('ignore', pattern);
+    const { '.xqignore': patterns } = workspace.files();
+    assert.equal(patterns, 'end\\ \n start\n');
+    assert.deepEqual(await workspace.status(), { '.xqignore': 8, 'end ': 1, end: 8, ' start': 1, start: 8 });
+  });
+
   test('a change is seen when neither size nor time of the file tell', async () => {
     using workspace = await Workspace.make();
     const path = join(workspace.root, 'file');

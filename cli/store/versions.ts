@@ -9,7 +9,7 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { randomName } from './objects.ts';
+import { randomName } from './digest.ts';
 import { topFolders } from './scan.ts';
 import { change, openStore, readState, type State, type Store, type Version } from './state.ts';
 import {

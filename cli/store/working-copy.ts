@@ -1,21 +1,13 @@
-import {
-  existsSync,
-  lstatSync,
-  readdirSync,
-  readFileSync,
-  readlinkSync,
-  rmdirSync,
-  rmSync,
-  writeFileSync,
-  type Stats,
-} from 'node:fs';
-import { dirname, join } from 'node:path';
+import { accessSync, constants, lstatSync, readlinkSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { Failure } from '../failure.ts';
 import { Crew, tasksOf } from './crew.ts';
+import { digestOf, hashFile } from './digest.ts';
+import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks } from './keep.ts';
-import { digestOf, hashFile, objectPath } from './objects.ts';
+import { storedText } from './objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
 import { learn } from './scan-cache.ts';
@@ -23,7 +15,7 @@ import { scan, topFolders } from './scan.ts';
 import type { State, Store } from './state.ts';
 import { removeUnlessChanged, type Moment } from './swap.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from './status-bits.ts';
-import { differences, sameContent, TreeReader, type Item } from './tree.ts';
+import { differences, runsAlike, sameContent, TreeReader, type Item } from './tree.ts';
 
 /**
  * What happens to changes that are in no version. `safe` refuses to begin when there are any, `hard` drops them,
@@ -70,7 +62,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     const isPresent = Boolean(bits & (Bit.added | modifiedBits)) || (!(bits & Bit.deleted) && staged !== undefined);
     if (!wanted && !isPresent) continue;
     if (isPresent && wanted) {
-      const same = bits & workingBits ? holds(join(store.root, path), wanted) : staged!.hash === wanted.hash;
+      const same = bits & workingBits ? holds(diskPath(store.root, path), wanted) : sameContent(staged, wanted);
       if (same) continue;
     }
     if (isPresent && !fileAt(head, path) && later.isIgnored(path, false)) continue;
@@ -86,7 +78,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
 
 function ignoreFileIn({ folder }: Store, reader: TreeReader, tree: string): string {
   const item = reader.find(tree, ignoreFile);
-  return item?.type === 'F' ? readFileSync(objectPath(folder, item.hash), 'utf8') : '';
+  return item?.type === 'F' ? storedText(folder, item.hash) : '';
 }
 
 /**
@@ -106,77 +98,136 @@ export async function markMoment(folder: string): Promise<Moment> {
 const uncommitted = (): Failure =>
   new Failure('uncommittedChanges', 'There are uncommitted changes. Please commit or revert them before proceeding.');
 
-/** Whether a file has the content of an item. */
-function holds(path: string, { type, size, hash }: Item): boolean {
+/** Whether a file is as an item says. One that can't be read may be anything. */
+function holds(path: DiskPath, item: Item): boolean {
   const stats = statsAt(path);
-  if (type === 'L') return Boolean(stats?.isSymbolicLink()) && digestOf(readlinkSync(path)) === hash;
-  return Boolean(stats?.isFile()) && stats!.size === size && hashFile(path) === hash;
+  if (item.type === 'L')
+    return Boolean(stats?.isSymbolicLink()) && digestOf(readlinkSync(path, 'buffer')) === item.hash;
+  if (!stats?.isFile() || stats.size !== item.size || !runsAlike(stats, item)) return false;
+  try {
+    return hashFile(path) === item.hash;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EACCES') return false;
+    throw error;
+  }
 }
 
-/** Changes the files. Before the first one is touched, all that could stop it half-way has been looked at. */
-export async function carryOut(store: Store, plan: Plan): Promise<void> {
+/**
+ * Changes the files. Before the first one is touched, all that could stop it half-way has been looked at. Answers with
+ * the files that stay as they are because the store has lost their contents.
+ */
+export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   const { root, folder } = store;
   const { writes, deletes, since, goesOn, supply, access } = plan;
-  for (const [path, { hash }] of supply ? [] : writes)
-    if (!existsSync(objectPath(folder, hash)))
-      throw new Failure('refused', `The stored content of "${path}" is missing, so nothing was restored.`);
   checkWay(root, plan);
   const emptied = new Set<string>();
   for (const path of deletes) {
-    if (!removeUnlessChanged(join(root, path), since, temporaryPath(folder)) && !goesOn) throw changedMeanwhile(path);
+    const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
+    if (!isGone && !goesOn) throw changedMeanwhile(path);
     emptied.add(dirname(path));
   }
   for (const path of emptied) removeEmpty(root, path);
-  if (!writes.length) return;
+  if (!writes.length) return [];
+  for (const [path] of writes) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, supply, access };
   const crew = await Crew.start('place', setting, copyHelpers(writes.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(writes)))).flat();
-  const facts = placed.flatMap((known, i): [string, Known][] => (known === 'changed' ? [] : [[writes[i]![0], known]]));
+  const lost: string[] = [];
+  const facts: [string, Known][] = [];
+  placed.forEach((known, i) => {
+    const [path] = writes[i]!;
+    if (known === 'lost') lost.push(path);
+    else if (known !== 'changed') facts.push([path, known]);
+  });
   learn(folder, facts);
   const changed = placed.indexOf('changed');
   if (changed >= 0 && !goesOn) throw changedMeanwhile(writes[changed]![0]);
+  return lost;
+}
+
+/** Says what could not be brought back, once everything else is. */
+export function checkLost(lost: readonly string[]): void {
+  if (!lost.length) return;
+  const names = lost.slice(0, 3).map((path) => `"${path}"`);
+  const more = lost.length > 3 ? ` and ${lost.length - 3} more` : '';
+  throw new Failure(
+    'refused',
+    `The stored content of ${names.join(', ')}${more} is damaged or gone. Everything else is in place, and there nothing was changed.`,
+  );
 }
 
 const changedMeanwhile = (path: string): Failure =>
   new Failure('refused', `"${path}" was changed meanwhile and has been left as it is. Not everything is restored yet.`);
 
-/** Refuses when a file that has to stay lies where a folder must be, or the other way round. */
+/** Refuses when something that has to stay is in the way of a file, or when a folder can't be written to. */
 function checkWay(root: string, { writes, deletes }: Plan): void {
   const going = new Set(deletes);
-  const known = new Map<string, boolean>([['.', true]]);
-  const isFree = (path: string): boolean => {
-    let free = known.get(path);
-    if (free === undefined) {
-      free = isFree(dirname(path)) && canBeFolder(statsAt(join(root, path)), path);
-      known.set(path, free);
-    }
-    return free;
+  const refuse = (reason: string): never => {
+    throw new Failure('refused', `${reason} Nothing was restored.`);
   };
-  const canBeFolder = (stats: Stats | undefined, path: string): boolean =>
-    !stats || stats.isDirectory() || going.has(path);
+  /** Whether there is a folder at a path; where there is none, one can be made. */
+  const folders = new Map([['.', true]]);
+  const isThere = (path: string, wanted: string): boolean => {
+    let found = folders.get(path);
+    if (found === undefined) {
+      const stats = isThere(dirname(path), wanted) ? statsAt(diskPath(root, path)) : undefined;
+      found = stats?.isDirectory() ?? false;
+      if (stats && !found && !going.has(path)) refuse(`"${path}" is in the way of "${wanted}".`);
+      folders.set(path, found);
+    }
+    return found;
+  };
+  const open = new Set<string>();
+  for (const path of [...deletes, ...writes.map(([each]) => each)]) {
+    let folder = dirname(path);
+    while (!isThere(folder, path)) folder = dirname(folder);
+    if (open.has(folder)) continue;
+    if (!isOpen(diskPath(root, folder))) refuse(`Nothing can be changed in the folder "${folder}".`);
+    open.add(folder);
+  }
   for (const [path] of writes) {
-    const stats = isFree(dirname(path)) ? statsAt(join(root, path)) : undefined;
-    const staying = stats?.isDirectory() ? firstFile(root, path, going) : undefined;
-    if (!isFree(dirname(path)) || staying)
-      throw new Failure('refused', `"${staying ?? dirname(path)}" is in the way of "${path}". Nothing was restored.`);
+    if (!isThere(dirname(path), path) || !statsAt(diskPath(root, path))?.isDirectory()) continue;
+    const staying = firstFile(root, path, going);
+    if (staying !== undefined) refuse(`"${staying}" is in the way of "${path}".`);
   }
 }
 
-/** The first file in a folder that is not about to go. */
+/** Whether files can be put into a folder and taken out of it. */
+function isOpen(folder: DiskPath): boolean {
+  try {
+    accessSync(folder, constants.W_OK | constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The first file in a folder that is not about to go, or that can't. */
 function firstFile(root: string, folder: string, going: ReadonlySet<string>): string | undefined {
-  for (const entry of readdirSync(join(root, folder), { withFileTypes: true })) {
-    const path = `${folder}/${entry.name}`;
-    const found = entry.isDirectory() ? firstFile(root, path, going) : going.has(path) ? undefined : path;
-    if (found) return found;
+  const names = namesIn(diskPath(root, folder));
+  if (names.length && !isOpen(diskPath(root, folder))) return folder;
+  for (const name of names) {
+    const path = `${folder}/${name}`;
+    const isFolder = statsAt(diskPath(root, path))?.isDirectory();
+    const found = isFolder ? firstFile(root, path, going) : going.has(path) ? undefined : path;
+    if (found !== undefined) return found;
   }
   return undefined;
+}
+
+/** Empty folders give way to a file. */
+function clearPlace(root: string, path: string): void {
+  const place = diskPath(root, path);
+  if (!statsAt(place)?.isDirectory()) return;
+  for (const name of namesIn(place)) clearPlace(root, `${path}/${name}`);
+  rmdirSync(place);
 }
 
 /** Removes a folder that holds nothing, and those above it that then hold nothing either. */
 function removeEmpty(root: string, path: string): void {
   for (let at = path; at !== '.'; at = dirname(at)) {
     try {
-      rmdirSync(join(root, at));
+      rmdirSync(diskPath(root, at));
     } catch {
       // It holds something else, or has gone already.
       return;

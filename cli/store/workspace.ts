@@ -10,7 +10,7 @@ import {
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute } from '../paths.ts';
-import { isStore, newState, openStore, readState, storeAt, writeState } from './state.ts';
+import { closeToOthers, isStore, newState, openStore, readState, storeAt, writeState } from './state.ts';
 
 /** The layout of the stores that this program makes; the client offers to migrate older ones. */
 const storeSchema = 2;
@@ -25,6 +25,7 @@ export async function createWorkspace(input: {
   if (input.store && absolute(input.store) !== store.folder)
     throw new Failure('refused', 'A workspace keeps its versions in its own folder; not elsewhere.');
   makeFolder(store.folder);
+  closeToOthers(store.folder);
   for (const folder of ['objects', 'versions']) mkdirSync(join(store.folder, folder), { recursive: true });
   const { withLock } = await import('./lock.ts');
   await withLock(store.folder, () => {

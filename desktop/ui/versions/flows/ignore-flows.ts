@@ -4,6 +4,7 @@ import { FlowSteps, joinPath, lstatTolerant, normalizePath } from '../../core/in
 import type { ProtoCmdIgnore } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
+import { patternFor } from './ignore-pattern.ts';
 import { ignoreSummary } from './ignore-summary.ts';
 
 /** Adds patterns to a workspace's ignore file. */
@@ -18,7 +19,7 @@ export class IgnoreFlows {
     for (const path of paths.map(normalizePath).filter(Boolean)) {
       // Callers can be wrong about what a path is; the disk isn't.
       const status = await lstatTolerant(joinPath(workdir, path));
-      patterns.push(status?.isDirectory ? `${path}/` : path);
+      patterns.push(patternFor(path) + (status?.isDirectory ? '/' : ''));
     }
     return this.ignorePatternsUIFlow(workdir, patterns);
   }
@@ -27,7 +28,7 @@ export class IgnoreFlows {
     const bare = extensions.map((extension) => extension.trim().replace(/^[*.]+/, '')).filter(Boolean);
     return this.ignorePatternsUIFlow(
       workdir,
-      bare.map((extension) => `*.${extension}`),
+      bare.map((extension) => `*.${patternFor(extension)}`),
     );
   }
 
@@ -60,13 +61,13 @@ export class IgnoreFlows {
   async ignoreDir(workdir: string, dirPath: string, skipStatus = false): Promise<boolean> {
     const path = normalizePath(dirPath);
     if (!path) return this.steps.refuse(`Could not parse the directory path "${dirPath}"`);
-    return this.ignorePattern(workdir, `${path}/`, skipStatus);
+    return this.ignorePattern(workdir, `${patternFor(path)}/`, skipStatus);
   }
 
   async ignoreFile(workdir: string, filePath: string, skipStatus = false): Promise<boolean> {
     const path = normalizePath(filePath);
     if (!path) return this.steps.refuse(`Could not parse the file path "${filePath}"`);
-    return this.ignorePattern(workdir, path, skipStatus);
+    return this.ignorePattern(workdir, patternFor(path), skipStatus);
   }
 
   /** Puts the store's own folder back into the ignore file when somebody took it out. Nobody hears of a failure. */

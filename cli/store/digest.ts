@@ -1,0 +1,62 @@
+import {
+  closeSync,
+  fstatSync,
+  ftruncateSync,
+  openSync,
+  readFileSync,
+  readSync,
+  writeSync,
+  type PathLike,
+} from 'node:fs';
+
+/** Larger files are read piece by piece, smaller ones in one go. */
+export const pieceSize = 4 * 1024 * 1024;
+const zeros = Buffer.alloc(pieceSize);
+
+let crypto: typeof import('node:crypto') | undefined;
+
+/** Loaded on first use: most runs read no file, and it takes longer than all that they do. */
+const cryptography = (): typeof import('node:crypto') => (crypto ??= process.getBuiltinModule('node:crypto'));
+
+/** The name of a content. */
+export const digestOf = (content: string | Uint8Array): string => cryptography().hash('sha256', content);
+
+/** A name that nothing else has. */
+export const randomName = (bytes: number): string => cryptography().randomBytes(bytes).toString('hex');
+
+function eachPiece(file: number, use: (piece: Buffer, start: number) => void): number {
+  const piece = Buffer.allocUnsafe(pieceSize);
+  let start = 0;
+  for (let length = 0; (length = readSync(file, piece, 0, pieceSize, start)); start += length)
+    use(piece.subarray(0, length), start);
+  return start;
+}
+
+export function hashFile(path: PathLike): string {
+  return withFile(openSync(path, 'r'), (file) => {
+    if (fstatSync(file).size <= pieceSize) return digestOf(readFileSync(file));
+    const sum = cryptography().createHash('sha256');
+    eachPiece(file, (piece) => sum.update(piece));
+    return sum.digest('hex');
+  });
+}
+
+export function withFile<T>(file: number, work: (file: number) => T): T {
+  try {
+    return work(file);
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** Copies an open file to a new one. What it leaves empty takes no room in the copy either. */
+export function copyAndHash(source: number, target: number): string {
+  const sum = cryptography().createHash('sha256');
+  const size = eachPiece(source, (piece, start) => {
+    sum.update(piece);
+    if (piece.equals(zeros.subarray(0, piece.length))) return;
+    for (let done = 0; done < piece.length;) done += writeSync(target, piece, done, piece.length - done, start + done);
+  });
+  ftruncateSync(target, size);
+  return sum.digest('hex');
+}
