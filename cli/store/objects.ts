@@ -3,6 +3,7 @@ import {
   closeSync,
   constants,
   fstatSync,
+  fsyncSync,
   lstatSync,
   mkdirSync,
   openSync,
@@ -27,7 +28,7 @@ import {
   temporaryPath,
   uniqueEnding,
 } from './files.ts';
-import { isSame, letTickPass, mayChangeUnseen } from './stamps.ts';
+import { isSame, letTickPass, mayBeMapped, mayChangeUnseen } from './stamps.ts';
 
 /** Above this number of files one sync of the whole disk is faster than one for each. */
 const fewFiles = 100;
@@ -110,6 +111,7 @@ export class ObjectWriter {
           letTickPass(stats);
           continue;
         }
+        if (mayBeMapped(stats)) fsyncSync(source);
         const stored = stats.size > pieceSize ? this.putLarge(path, source) : this.putSmall(source, stats.size);
         if (isSame(stats, lstatSync(path))) return { ...stored, stats };
       } finally {
