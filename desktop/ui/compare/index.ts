@@ -1,3 +1,5 @@
+export * from './conflicts/open-conflicts-modal.ts';
+export * from './conflicts/open-local-conflicts-modal.ts';
 export * from './diff/content-tests.ts';
 export * from './diff/diff-flow.service.ts';
 export * from './diff/diff-state.ts';

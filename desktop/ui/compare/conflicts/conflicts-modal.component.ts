@@ -1,0 +1,230 @@
+import { afterNextRender, Component, computed, inject, Injector, signal } from '@angular/core';
+import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
+import { MatTooltip } from '@angular/material/tooltip';
+import { provideIcons } from '@ng-icons/core';
+import { tablerLayoutSidebarLeftCollapse, tablerLayoutSidebarLeftExpand } from '@ng-icons/tabler-icons';
+import {
+  cmdDescribeChangelist,
+  cmdListXQConflicts,
+  cmdResolveXQ,
+  errorToMessage,
+  ServerConflictResolution,
+} from '../../backend/index.ts';
+import { AppButtonComponent, dateTimeFormatter, DialogFrameComponent, IconButtonComponent } from '../../core/index.ts';
+import type { ProtoXQChangesResponse, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
+import {
+  type Comparison,
+  ComparisonAreaComponent,
+  type ComparisonWords,
+  type Side,
+} from '../parts/comparison-area.component.ts';
+import { FilePathComponent } from '../parts/file-path.component.ts';
+import { chooseForAll, filesKeeping, toggleChoice } from './conflict-choices.ts';
+import { attributedChangelist, compareConflict, loadConflict, wholeNumber } from './conflict-comparison.ts';
+import type { ConflictsModalData, ConflictsResult } from './open-conflicts-modal.ts';
+import { ResolveButtonComponent } from './resolve-button.component.ts';
+import { ResolveMessagesComponent } from './resolve-messages.component.ts';
+import { Resolving } from './resolving.ts';
+
+const id = (name: string): string => `id-orvik-conflicts-modal-${name}`;
+
+const words: ComparisonWords = {
+  ids: {
+    loading: id('text-diff-loading'),
+    'no-selection': id('text-diff-no-selection'),
+    binary: id('text-diff-binary'),
+    'too-large': id('text-diff-too-large'),
+    'fetch-failed': id('text-diff-fetch-failed'),
+    pictures: id('image-preview-pane'),
+    leftPicture: id('image-preview-mine'),
+    rightPicture: id('image-preview-theirs'),
+    missing: id('text-diff-missing-local'),
+    editor: id('diff-editor'),
+  },
+  noSelection: 'Click a row on the left to preview Mine vs Theirs.',
+  leftPicture: 'Local (Mine) version',
+  rightPicture: 'Depot (Theirs) version',
+  noLeftPicture: 'No local version',
+  noRightPicture: 'No content on this side',
+};
+
+/** Who made Theirs, as far as that is known. */
+type Attribution = { state: 'loading' | 'unavailable' } | { state: 'known'; change: ProtoXQChangesResponse };
+
+/** Lets a person choose between Mine and Theirs for each file that the server holds for resolve. */
+@Component({
+  selector: 'app-conflicts-modal',
+  imports: [
+    AppButtonComponent,
+    ComparisonAreaComponent,
+    DialogFrameComponent,
+    FilePathComponent,
+    IconButtonComponent,
+    MatTooltip,
+    ResolveButtonComponent,
+    ResolveMessagesComponent,
+  ],
+  viewProviders: [provideIcons({ tablerLayoutSidebarLeftCollapse, tablerLayoutSidebarLeftExpand })],
+  templateUrl: './conflicts-modal.component.html',
+  styleUrls: ['./conflict-rows.css', './conflicts-modal.component.css'],
+})
+export class ConflictsModalComponent {
+  protected readonly data = inject<ConflictsModalData>(MAT_DIALOG_DATA);
+  private readonly dialogRef = inject<MatDialogRef<unknown, ConflictsResult>>(MatDialogRef);
+  private readonly telemetryService = inject(TelemetryService);
+  private readonly injector = inject(Injector);
+
+  protected readonly id = id;
+  protected readonly words = words;
+  protected readonly messageIds = {
+    info: id('comparable-info-message'),
+    success: id('comparable-success-message'),
+    error: id('comparable-error-message'),
+  };
+  protected readonly Mine = ServerConflictResolution.Mine;
+  protected readonly Theirs = ServerConflictResolution.Theirs;
+
+  protected readonly resolving = new Resolving();
+  protected readonly conflicts = signal<readonly ProtoXQResolvePreviewResponse[]>([]);
+  protected readonly choices = signal<ReadonlyMap<string, ServerConflictResolution>>(new Map());
+  protected readonly fileListCollapsed = signal(false);
+  /** Whether the list says what the server last said. */
+  private isListed = false;
+
+  protected readonly selectedClientFile = signal('');
+  protected readonly comparison = signal<Comparison>({ state: 'no-selection' });
+  protected readonly localFileMissing = signal(false);
+  protected readonly attribution = signal<Attribution>({ state: 'unavailable' });
+
+  protected readonly theirsLabel = computed(() => {
+    const selected = this.conflicts().find((conflict) => conflict.getClientfile() === this.selectedClientFile());
+    const shelf = selected?.getShelvedchange();
+    return shelf ? `SHELVED @${shelf}` : 'THEIRS';
+  });
+  protected readonly attributionText = computed(() => {
+    const attribution = this.attribution();
+    return attribution.state === 'known' ? describeChange(attribution.change) : '';
+  });
+  protected readonly attributionHint = computed(() => {
+    const attribution = this.attribution();
+    const description = attribution.state === 'known' ? attribution.change.getDesc() : '';
+    return description && `Description: ${description}`;
+  });
+  /** The side that stays, framed where both can be seen. */
+  protected readonly keptSide = computed(() => {
+    const { state } = this.comparison();
+    return state === 'none' || state === 'image-preview' ? this.choices().get(this.selectedClientFile()) : undefined;
+  });
+
+  constructor() {
+    void this.runGetConflicts();
+  }
+
+  private async runGetConflicts(): Promise<void> {
+    const cl = wholeNumber(this.data.cl) ?? 0;
+    try {
+      const conflicts = await cmdListXQConflicts({ workdir: this.data.cwd, cl });
+      this.conflicts.set(conflicts);
+      this.isListed = true;
+      // What is settled must not be settled again: the file may have been edited since.
+      const listed = new Set(conflicts.map((conflict) => conflict.getClientfile()));
+      this.choices.update((choices) => new Map([...choices].filter(([file]) => listed.has(file))));
+    } catch (error) {
+      this.isListed = false;
+      this.resolving.error.set(errorToMessage(error));
+    }
+  }
+
+  private isAllResolved(): boolean {
+    return this.isListed && !this.conflicts().length;
+  }
+
+  protected selectConflict(clientFile: string, side: ServerConflictResolution): void {
+    this.choices.update((choices) => toggleChoice(choices, clientFile, side));
+  }
+
+  protected selectAllConflicts(side: ServerConflictResolution): void {
+    const files = this.conflicts().map((conflict) => conflict.getClientfile());
+    this.choices.update((choices) => chooseForAll(choices, files, side));
+  }
+
+  protected theirsHint(conflict: ProtoXQResolvePreviewResponse): string {
+    const shelf = conflict.getShelvedchange();
+    return shelf ? `Keep shelved version (@${shelf})` : 'Keep theirs';
+  }
+
+  protected selectRow(conflict: ProtoXQResolvePreviewResponse): void {
+    if (conflict.getClientfile() === this.selectedClientFile()) return;
+    this.selectedClientFile.set(conflict.getClientfile());
+    this.localFileMissing.set(false);
+    this.comparison.set({ state: 'loading' });
+    this.attribution.set({ state: 'loading' });
+    void this.loadDiffAndAttribution(conflict);
+  }
+
+  private async loadDiffAndAttribution(conflict: ProtoXQResolvePreviewResponse): Promise<void> {
+    const clientFile = conflict.getClientfile();
+    const loaded = await loadConflict(this.data.cwd, conflict);
+    if (clientFile !== this.selectedClientFile()) return;
+    void this.fetchChangelistAttribution(clientFile, attributedChangelist(conflict, loaded));
+    this.localFileMissing.set(loaded.left.error !== null);
+    this.comparison.set(compareConflict(clientFile, loaded));
+  }
+
+  private async fetchChangelistAttribution(clientFile: string, cl: number | null): Promise<void> {
+    let change: ProtoXQChangesResponse | undefined;
+    try {
+      if (cl !== null) change = (await cmdDescribeChangelist({ workdir: this.data.cwd, cl })).getChangelist();
+    } catch (error) {
+      console.warn('Conflict-modal attribution fetch failed', error);
+    }
+    if (clientFile !== this.selectedClientFile()) return;
+    this.attribution.set(change ? { state: 'known', change } : { state: 'unavailable' });
+  }
+
+  protected onImagePreviewError(side: Side): void {
+    const which = side === 'left' ? 'local' : 'depot';
+    this.comparison.set({
+      state: 'fetch-failed',
+      error: `Could not decode ${which} image — file may be corrupted or an unsupported format.`,
+    });
+  }
+
+  /** The button that was pressed disappears with this; the keyboard goes on at its counterpart. */
+  protected toggleFileList(): void {
+    this.fileListCollapsed.update((collapsed) => !collapsed);
+    const button = id(this.fileListCollapsed() ? 'clickable-expand-file-list' : 'clickable-collapse-file-list');
+    afterNextRender(() => document.getElementById(button)?.focus(), { injector: this.injector });
+  }
+
+  protected async resolveSelected(): Promise<void> {
+    this.resolving.clear();
+    if (!this.choices().size) return this.resolving.info.set('No files selected');
+    if (await this.resolving.run(() => this.resolveChoices())) this.dialogRef.close({ resolvedAllConflicts: true });
+  }
+
+  private async resolveChoices(): Promise<boolean> {
+    const { cwd: workdir } = this.data;
+    let skipped = 0;
+    for (const resolution of [this.Mine, this.Theirs]) {
+      const files = filesKeeping(this.choices(), resolution);
+      if (files.length) skipped += (await cmdResolveXQ({ workdir, files, resolution })).getSkippedfilesList().length;
+    }
+    if (skipped) this.resolving.info.set('Could not resolve all files');
+    else this.resolving.success.set('Successfully resolved selected files');
+    await this.runGetConflicts();
+    if (this.isAllResolved()) this.telemetryService.resolvedConflicts(workdir, false);
+    return this.isAllResolved();
+  }
+
+  protected cancel(): void {
+    this.dialogRef.close({ resolvedAllConflicts: this.isAllResolved() });
+  }
+}
+
+function describeChange(change: ProtoXQChangesResponse): string {
+  const seconds = wholeNumber(change.getTime());
+  const time = seconds === null ? '' : dateTimeFormatter.format(seconds * 1000);
+  return [`@${change.getChange()}`, change.getUser(), time].filter(Boolean).join(' · ');
+}
