@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { DiskNavigationService } from '../core/index.ts';
 import { ConnectionState } from '../core/index.ts';
 import type { StateContributor, StateFields } from '../core/index.ts';
-import { ConnectionSource } from '../core/index.ts';
+import { ConnectionService } from './connection/connection.service.ts';
 
 const names: Readonly<Record<number, string>> = {
   [ConnectionState.NotConnected]: 'notConnected',
@@ -25,7 +25,7 @@ export function isAuthenticated(state: ConnectionState | undefined): boolean {
 @Injectable({ providedIn: 'root' })
 export class ConnectionStateContributor implements StateContributor {
   private readonly diskNavigationService = inject(DiskNavigationService);
-  private readonly connectionService = inject(ConnectionSource, { optional: true });
+  private readonly connectionService = inject(ConnectionService);
 
   readonly stateKey = 'app.connection';
   readonly stateDescription =
@@ -49,7 +49,7 @@ export class ConnectionStateContributor implements StateContributor {
 
   getStateSnapshot() {
     const workdir = this.diskNavigationService.getCurrentNavigation().workspacePath;
-    const details = workdir ? this.connectionService?.getConnectionDetails(workdir)?.getContents() : undefined;
+    const details = workdir ? this.connectionService.getConnectionDetails(workdir)?.getContents() : undefined;
     const state = details?.getConnectionState();
     const error = details?.getLastError();
     return {

@@ -12,5 +12,6 @@ export type { ClientsByRoot, DiscoveredClient } from './servers/known-clients.ts
 export type { PairState } from './servers/known-servers.ts';
 export * from './servers/servers-state.ts';
 export * from './servers/xq-client.service.ts';
+export * from './sign-in/login-dialog-mode.ts';
 export * from './sign-in/login-ui-flow.service.ts';
 export * from './sign-in/login.service.ts';

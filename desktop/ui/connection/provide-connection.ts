@@ -1,13 +1,6 @@
 import type { Provider } from '@angular/core';
-import {
-  ConnectionSource,
-  KnownServersSource,
-  provideCommandContributor,
-  provideStateContributor,
-} from '../core/index.ts';
+import { provideCommandContributor, provideStateContributor } from '../core/index.ts';
 import { ConnectionStateContributor } from './connection-state.ts';
-import { ConnectionService } from './connection/connection.service.ts';
-import { ConsolidatedServerService } from './servers/consolidated-server.service.ts';
 import { ServersStateContributor } from './servers/servers-state.ts';
 import { LoginUIFlowService } from './sign-in/login-ui-flow.service.ts';
 
@@ -16,6 +9,4 @@ export const provideConnection = (): Provider => [
   provideCommandContributor(LoginUIFlowService),
   provideStateContributor(ConnectionStateContributor),
   provideStateContributor(ServersStateContributor),
-  { provide: ConnectionSource, useExisting: ConnectionService },
-  { provide: KnownServersSource, useExisting: ConsolidatedServerService },
 ];

@@ -1,18 +1,6 @@
-import { AppBusyState, AppState, DragAction, DragSource } from './app-state.ts';
+import { AppState, DragAction, DragSource } from './app-state.ts';
 
 const { Track, CheckOut, MoveChangelist } = DragAction;
-
-it('covers the window while it is busy', () => {
-  const backdrop = document.body.appendChild(document.createElement('div'));
-  backdrop.id = 'no-click-backdrop';
-  const { NOTHING, LOADING, COMMITING } = AppBusyState;
-  const shown = [COMMITING, LOADING, NOTHING].map((state) => {
-    AppState.setAppState(state);
-    return backdrop.style.display;
-  });
-  expect(shown).toEqual(['block', 'block', 'none']);
-  backdrop.remove();
-});
 
 it('lets a drop do the first thing that both sides want, but never where the drag began', () => {
   const seen: boolean[] = [];

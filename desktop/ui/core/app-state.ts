@@ -34,12 +34,8 @@ const drag = new BehaviorSubject<DragPayload | null>(null);
 
 /** Whether this window is busy, and what is being dragged inside it. */
 export const AppState = {
-  /** Anything but `NOTHING` also lays a backdrop over the window that takes every click. */
-  setAppState(state: AppBusyState): void {
-    const backdrop = document.getElementById('no-click-backdrop');
-    if (backdrop) backdrop.style.display = state === AppBusyState.NOTHING ? 'none' : 'block';
-    busy.next(state);
-  },
+  /** While it is anything but `NOTHING`, the window takes no clicks. */
+  setAppState: (state: AppBusyState): void => busy.next(state),
   getAppState: (): AppBusyState => busy.value,
   getAppStateSubject: (): Observable<AppBusyState> => busy,
 

@@ -1,10 +1,6 @@
 import type { Provider } from '@angular/core';
-import { provideStateContributor, ServerFilesSource } from '../core/index.ts';
-import { FilesService } from './files.service.ts';
+import { provideStateContributor } from '../core/index.ts';
 import { XQFilesStateContributor } from './xq-files-state.ts';
 
 /** What the window remembers of each workspace's server. */
-export const provideServerData = (): Provider => [
-  provideStateContributor(XQFilesStateContributor),
-  { provide: ServerFilesSource, useExisting: FilesService },
-];
+export const provideServerData = (): Provider => provideStateContributor(XQFilesStateContributor);

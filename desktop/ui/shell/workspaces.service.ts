@@ -3,7 +3,6 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { cmdDescribeRepo, resolveCommonDir } from '../backend/index.ts';
 import {
-  LocalStoreSource,
   ProfilePathService,
   SharedListFile,
   basename,
@@ -13,6 +12,7 @@ import {
   saveFile,
   type WorkdirValue,
 } from '../core/index.ts';
+import { OvkWorkspaceService } from '../versions/index.ts';
 
 export interface RecentWorkspace {
   name: string;
@@ -34,7 +34,7 @@ export class WorkspacesService {
   private readonly workspaces = new BehaviorSubject<RecentWorkspace[]>([]);
   readonly workspaces$: Observable<RecentWorkspace[]> = this.workspaces;
 
-  private readonly stores = inject(LocalStoreSource, { optional: true });
+  private readonly stores = inject(OvkWorkspaceService);
   private loaded = false;
   /** The file listed folders alone, as it did long ago. */
   private hasOldForm = false;
@@ -45,7 +45,7 @@ export class WorkspacesService {
   );
 
   constructor() {
-    this.stores?.onFinishRepoLoad$.pipe(takeUntilDestroyed()).subscribe((load) => this.onFinishLoadRepo(load));
+    this.stores.onFinishRepoLoad$.pipe(takeUntilDestroyed()).subscribe((load) => this.onFinishLoadRepo(load));
   }
 
   async init(): Promise<void> {
@@ -106,7 +106,7 @@ export class WorkspacesService {
 
   private onFinishLoadRepo(load: WorkdirValue<unknown>): void {
     const workdir = load.getCwd();
-    if (load.getContents() || !this.stores?.isLoaded(workdir)) return;
+    if (load.getContents() || !this.stores.isLoaded(workdir)) return;
     const name = this.stores.getName(workdir);
     const adding = name ? this.addWorkspace(name, workdir) : this.addUknownWorkspace(workdir);
     adding.catch((error: unknown) => console.warn('A workspace could not be listed.', error));

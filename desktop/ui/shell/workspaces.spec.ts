@@ -2,13 +2,14 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { TestBed } from '@angular/core/testing';
 import { Subject, firstValueFrom } from 'rxjs';
-import { LocalStoreSource, WorkdirValue, host, plugInBackEnd } from '../core/index.ts';
+import { WorkdirValue, host, plugInBackEnd } from '../core/index.ts';
 import { installNodeHost } from '../testing/node-host.ts';
+import { OvkWorkspaceService } from '../versions/index.ts';
 import { WorkspacesService } from './workspaces.service.ts';
 
 let file: string;
 const loads = new Subject<WorkdirValue<unknown>>();
-const stores: Partial<LocalStoreSource> = {
+const stores: Partial<OvkWorkspaceService> = {
   onFinishRepoLoad$: loads,
   isLoaded: () => true,
   getName: (workdir) => (workdir.endsWith('named') ? 'Its own name' : null),
@@ -17,7 +18,7 @@ const stores: Partial<LocalStoreSource> = {
 /** A window of its own, over the same files. */
 async function openWindow(): Promise<WorkspacesService> {
   TestBed.resetTestingModule();
-  TestBed.configureTestingModule({ providers: [{ provide: LocalStoreSource, useValue: stores }] });
+  TestBed.configureTestingModule({ providers: [{ provide: OvkWorkspaceService, useValue: stores }] });
   const workspaces = TestBed.inject(WorkspacesService);
   await workspaces.init();
   return workspaces;

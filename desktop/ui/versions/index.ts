@@ -2,7 +2,6 @@ export * from './experiments/experiment-cards.ts';
 export * from './experiments/experiment-tree.ts';
 export * from './experiments/experiments.service.ts';
 export * from './flows/ovk-workspace-ui-flow.service.ts';
-export * from './needs.ts';
 export * from './orvik-ignore-guard.service.ts';
 export * from './provide-versions.ts';
 export * from './real-changes.ts';

@@ -1,15 +1,8 @@
 import type { Provider } from '@angular/core';
-import {
-  LocalStoreSource,
-  provideCommandContributor,
-  provideStateContributor,
-  VersionViewSelection,
-} from '../core/index.ts';
-import { ExchangesService } from '../server-data/index.ts';
+import { provideCommandContributor, provideStateContributor, VersionViewSelection } from '../core/index.ts';
 import { WorkspaceListing } from '../widgets/index.ts';
 import { provideExperiments } from './experiments/provide-experiments.ts';
 import { OvkWorkspaceUIFlowService } from './flows/ovk-workspace-ui-flow.service.ts';
-import { ExchangesSource } from './needs.ts';
 import { OvkWorkspaceService } from './store/ovk-workspace.service.ts';
 import { WorkspaceStateContributor } from './store/workspace-state.ts';
 import { VersionViewStateService } from './version-view/version-view-state.service.ts';
@@ -18,8 +11,6 @@ import { VersionViewStateService } from './version-view/version-view-state.servi
 export const provideVersions = (): Provider => [
   provideCommandContributor(OvkWorkspaceUIFlowService),
   provideStateContributor(WorkspaceStateContributor),
-  { provide: ExchangesSource, useExisting: ExchangesService },
-  { provide: LocalStoreSource, useExisting: OvkWorkspaceService },
   { provide: WorkspaceListing, useExisting: OvkWorkspaceService },
   { provide: VersionViewSelection, useExisting: VersionViewStateService },
   provideExperiments(),

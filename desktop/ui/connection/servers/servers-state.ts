@@ -1,14 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { connectionStateName, isAuthenticated } from '../connection-state.ts';
 import type { StateContributor, StateFields } from '../../core/index.ts';
-import { KnownServersSource } from '../../core/index.ts';
+import { ConsolidatedServerService } from './consolidated-server.service.ts';
 
 const MOST_CLIENTS = 50;
 
 /** Every server and user that the window knows, whatever workspace is open. */
 @Injectable({ providedIn: 'root' })
 export class ServersStateContributor implements StateContributor {
-  private readonly consolidatedServers = inject(KnownServersSource, { optional: true });
+  private readonly consolidatedServers = inject(ConsolidatedServerService);
 
   readonly stateKey = 'app.servers';
   readonly stateDescription =
@@ -27,20 +27,20 @@ export class ServersStateContributor implements StateContributor {
 
   getStateSnapshot() {
     const known = this.consolidatedServers;
-    const visible = new Set(known?.GetVisibleServers());
-    const pairs = known?.getConnectionDetailsByServer();
-    const clients = known?.getClientsByServer();
-    const servers = (known?.GetServers() ?? []).map((xqport) => ({
+    const visible = new Set(known.GetVisibleServers());
+    const pairs = known.getConnectionDetailsByServer();
+    const clients = known.getClientsByServer();
+    const servers = known.GetServers().map((xqport) => ({
       xqport,
       hidden: !visible.has(xqport),
-      users: (pairs?.get(xqport) ?? []).map(({ user, connection }) => ({
+      users: (pairs.get(xqport) ?? []).map(({ user, connection }) => ({
         xquser: user,
         state: connectionStateName(connection),
         authenticated: isAuthenticated(connection),
       })),
-      clientCount: clients?.get(xqport)?.length ?? 0,
+      clientCount: clients.get(xqport)?.length ?? 0,
     }));
-    const allClients = [...(clients?.values() ?? [])].flat();
+    const allClients = [...clients.values()].flat();
     return {
       servers,
       authenticated: servers.flatMap(({ xqport, users }) =>

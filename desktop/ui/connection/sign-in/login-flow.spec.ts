@@ -8,7 +8,6 @@ import {
   CommandBus,
   CommandInvoker,
   InvocationSource,
-  LoginDialogMode,
   messagesSince,
   ProfilePathService,
   resolveDetails,
@@ -16,6 +15,7 @@ import {
 import { click, drawn, fill, textOf } from '../../testing/dialogs.ts';
 import { installHomeWithServers, password, setUpServer } from '../../testing/server.ts';
 import { ConsolidatedServerService } from '../servers/consolidated-server.service.ts';
+import { LoginDialogMode } from './login-dialog-mode.ts';
 import { LoginUIFlowService } from './login-ui-flow.service.ts';
 import { type LoginEvent, LoginService } from './login.service.ts';
 

@@ -7,7 +7,6 @@ import {
   DecisionBroker,
   escapeMarkup,
   LoadingOverlayService,
-  LoginDialogMode,
   Prefs,
   showErrorSnackbar,
   showInfoSnackbar,
@@ -18,6 +17,7 @@ import { ConsolidatedServerService } from '../servers/consolidated-server.servic
 import { ConnectionPickerKind, openConnectionPickerModal } from './connection-picker-modal.component.ts';
 import { LoginLoop, type SignedIn } from './login-loop.ts';
 import { isPasswordChangeError, isTrustError, LoginRepairs, type LoginStepOutcome } from './login-repairs.ts';
+import { LoginDialogMode } from './login-dialog-mode.ts';
 import { LoginService } from './login.service.ts';
 import { sessionCommands, type SessionFlows, type SessionLoginPayload } from './session-commands.ts';
 

@@ -22,18 +22,3 @@ export const NAME_SYNTAX_URL: string = manifest.links.nameSyntax;
 export const SERVER_PRICING_URL: string = manifest.links.serverPricing;
 export const SUPPORT_EMAIL: string = manifest.links.supportEmail;
 export const licenseTextUrl = (): string => manifest.links.license;
-
-/** What is known of a workspace's connection. The order counts: from `ConnectedAndAuthenticated` on it is usable. */
-export const ConnectionState = {
-  NotConnected: 0,
-  /** The server answers, but the session can't be used. */
-  Connected: 1,
-  ConnectedAndAuthenticated: 2,
-  ConnectedToDifferentWorkspace: 3,
-  NoClient: 4,
-} as const;
-export type ConnectionState = (typeof ConnectionState)[keyof typeof ConnectionState];
-
-/** How a sign-in dialog ended. */
-export const LoginDialogMode = { Back: 0, ContinueExisting: 1, Continue: 2 } as const;
-export type LoginDialogMode = (typeof LoginDialogMode)[keyof typeof LoginDialogMode];

@@ -9,12 +9,12 @@ import {
   AppButtonComponent,
   DialogFrameComponent,
   DiskNavigationService,
-  KnownServersSource,
   LoggerService,
   NamedTooltipDirective,
   Prefs,
   SystemService,
 } from '../../core/index.ts';
+import { ConsolidatedServerService } from '../../connection/index.ts';
 import { diagnosticReport } from './diagnostic-report.ts';
 
 @Component({
@@ -96,7 +96,7 @@ export class DiagnoseModalComponent {
   private readonly systemService = inject(SystemService);
   private readonly diskNavigationService = inject(DiskNavigationService);
   private readonly loggerService = inject(LoggerService);
-  private readonly knownServers = inject(KnownServersSource, { optional: true });
+  private readonly knownServers = inject(ConsolidatedServerService);
 
   constructor() {
     void this.gather();
@@ -107,9 +107,7 @@ export class DiagnoseModalComponent {
       const { absPath, workspacePath } = this.diskNavigationService.getCurrentNavigation();
       const log = await firstValueFrom(this.loggerService.getLogStream());
       const workdir = workspacePath || absPath || Prefs.getPath('home');
-      this.text.set(
-        await diagnosticReport({ workdir, absPath, xqservers: this.knownServers?.GetServers() ?? [], log }),
-      );
+      this.text.set(await diagnosticReport({ workdir, absPath, xqservers: this.knownServers.GetServers(), log }));
     } catch (error) {
       this.text.set(errorToMessage(error));
     }

@@ -53,11 +53,18 @@ const sideButtons: Record<number, CommandId | undefined> = {
         <router-outlet />
       }
     </div>
+    <div id="no-click-backdrop" [hidden]="!busy()"></div>
     <orvik-loading-overlay />
   `,
   styles: `
     .screens {
       display: contents;
+    }
+    #no-click-backdrop:not([hidden]) {
+      position: fixed;
+      z-index: 950;
+      inset: 0;
+      cursor: progress;
     }
   `,
 })
@@ -70,6 +77,7 @@ export class AppComponent {
   private readonly overlays = inject(LoadingOverlayService);
   /** What it covers hears neither the pointer nor the keyboard. */
   protected readonly overlay = toSignal(this.overlays.getState(), { initialValue: this.overlays.getStateSnapshot() });
+  protected readonly busy = toSignal(AppState.getAppStateSubject(), { requireSync: true });
   private blurredDuringDrag = false;
 
   constructor() {

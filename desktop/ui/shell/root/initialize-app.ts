@@ -8,7 +8,7 @@ import { TelemetryService } from '../../telemetry/index.ts';
 /** What has to stand before the window's root component is made. */
 @Injectable({ providedIn: 'root' })
 export class AppInitializer {
-  private readonly prefsService = inject(ProfilePathService);
+  private readonly profilePathService = inject(ProfilePathService);
   private readonly favoritesService = inject(FavoritesService);
   private readonly volumesService = inject(VolumesService);
   private readonly charsetService = inject(CharsetService);
@@ -26,7 +26,7 @@ export class AppInitializer {
   private async initializeApp(): Promise<void> {
     this.telemetryService.setupCrashReportUser();
     this.crashReports.addEventProcessor(TelemetryService.eventProcessing);
-    await this.prefsService.init();
+    await this.profilePathService.init();
     await Promise.all([this.favoritesService.init(), this.volumesService.init(), this.charsetService.init()]);
   }
 }

@@ -2,14 +2,14 @@ import type { Provider } from '@angular/core';
 import { provideAi } from '../../ai/index.ts';
 import { provideCompare } from '../../compare/index.ts';
 import { provideConnection } from '../../connection/index.ts';
-import { provideCore, provideCommandContributor } from '../../core/index.ts';
+import { provideCore } from '../../core/index.ts';
 import { provideCreateWorkspace } from '../../create-workspace/index.ts';
 import { provideServerData } from '../../server-data/index.ts';
 import { provideServer } from '../../server/index.ts';
 import { provideTelemetry } from '../../telemetry/index.ts';
 import { provideVersions } from '../../versions/index.ts';
 import { provideWidgets } from '../../widgets/index.ts';
-import { EnvInspectorUIFlowService } from '../dialogs/env-inspector-ui-flow.service.ts';
+import { provideShell } from '../provide-shell.ts';
 
 /** What each area brings to a window: its commands, its states, its views, and what lower areas ask of it. */
 export const provideAreas = (): Provider => [
@@ -23,5 +23,5 @@ export const provideAreas = (): Provider => [
   provideCompare(),
   provideServer(),
   provideAi(),
-  provideCommandContributor(EnvInspectorUIFlowService),
+  provideShell(),
 ];

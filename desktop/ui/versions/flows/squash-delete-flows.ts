@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { DecisionBroker, FlowSteps } from '../../core/index.ts';
-import { ExchangesSource } from '../needs.ts';
+import { ExchangesService } from '../../server-data/index.ts';
 import { XQStorageUIFlowService } from '../storage/xq-storage-ui-flow.service.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { CURRENT_CHANGES } from '../store/workspace-store-record.ts';
@@ -21,7 +21,7 @@ export type VersionResult = (typeof VersionResult)[keyof typeof VersionResult];
 export class SquashDeleteFlows {
   private readonly steps = inject(FlowSteps);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
-  private readonly xqExchangesService = inject(ExchangesSource);
+  private readonly xqExchangesService = inject(ExchangesService);
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
   private readonly decisionBroker = inject(DecisionBroker);
 

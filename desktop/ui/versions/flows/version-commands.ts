@@ -9,7 +9,10 @@ import {
   WORKDIR_FIELD,
 } from '../../core/index.ts';
 import { RestoreMode } from '../../backend/index.ts';
-import type { OvkWorkspaceUIFlowService } from './ovk-workspace-ui-flow.service.ts';
+import type { CreateVersionFlow } from './create-version-flow.ts';
+import type { DiscardFlows } from './discard-flows.ts';
+import type { RestoreVersionFlow } from './restore-version-flow.ts';
+import type { SquashDeleteFlows } from './squash-delete-flows.ts';
 import { readPaths } from './tracking-commands.ts';
 import { RESTORE_MODE_GATE } from './version-gates.ts';
 
@@ -19,7 +22,7 @@ const interaction = "required. 'promptUser' asks; 'callerDecided' needs `answers
 const isIdle = (): boolean => AppState.getAppState() === AppBusyState.NOTHING;
 
 /** The commands that make a version and bring one back. */
-export const versionCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCommand[] => [
+export const versionCommands = (creation: CreateVersionFlow, restoration: RestoreVersionFlow): RegisteredCommand[] => [
   command({
     id: CommandId.VersionCreate,
     title: 'Create Version',
@@ -28,7 +31,7 @@ export const versionCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCom
     payloadSchema: { workdir, message: 'string, optional commit message' },
     when: isIdle,
     read: (fields) => ({ workdir: fields.requireString('workdir'), message: fields.optionalString('message') }),
-    run: (payload) => flows.stageAllAndCreateVersionUIFlow(payload.workdir, payload.message),
+    run: (payload) => creation.stageAllAndCreateVersionUIFlow(payload.workdir, payload.message),
   }),
   command({
     id: CommandId.VersionRestore,
@@ -62,12 +65,12 @@ export const versionCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCom
           `interaction '${CallerDecided}' requires an answer for '${RESTORE_MODE_GATE}' — that is the choice the dialog would otherwise collect.`,
         );
     },
-    run: (payload) => flows.restoreVersionUIFlow(payload.workdir, payload.hash),
+    run: (payload) => restoration.restoreVersionUIFlow(payload.workdir, payload.hash),
   }),
 ];
 
 /** The commands that take changes or versions away. */
-export const removalCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCommand[] => [
+export const removalCommands = (discarding: DiscardFlows, removal: SquashDeleteFlows): RegisteredCommand[] => [
   command({
     id: CommandId.WorkspaceDiscardAllChanges,
     title: 'Discard Changes…',
@@ -80,7 +83,7 @@ export const removalCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCom
       answers: "gate id to option id: {'workspace.discard-all-changes.confirm': 'discardEverything'}.",
     },
     read: (fields) => ({ workdir: fields.requireString('workdir'), ...readAnswers(fields) }),
-    run: (payload) => flows.discardAllChangesUIFlow(payload.workdir),
+    run: (payload) => discarding.discardAllChangesUIFlow(payload.workdir),
   }),
   command({
     id: CommandId.WorkspaceDiscardFileChanges,
@@ -96,7 +99,7 @@ export const removalCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCom
         "gate id to option id. A tracked file (or files) raises 'workspace.discard-file-changes.confirm' / 'workspace.discard-files-changes.confirm' ('discardFileChanges'); a newly added one raises 'workspace.discard-file-changes.added' / 'workspace.discard-files-changes.added' ('deleteFile' or 'excludeFile').",
     },
     read: readPaths,
-    run: (payload) => flows.discardFileChangesForPathsUIFlow(payload.workdir, payload.paths),
+    run: (payload) => discarding.discardFileChangesForPathsUIFlow(payload.workdir, payload.paths),
   }),
   command({
     id: CommandId.WorkspaceSquashVersion,
@@ -115,7 +118,7 @@ export const removalCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCom
       target: fields.requireString('target'),
       ...readAnswers(fields),
     }),
-    run: (payload) => flows.squashVersionUIFlow(payload.workdir, payload.target),
+    run: (payload) => removal.squashVersionUIFlow(payload.workdir, payload.target),
   }),
   command({
     id: CommandId.WorkspaceDeleteVersion,
@@ -134,6 +137,6 @@ export const removalCommands = (flows: OvkWorkspaceUIFlowService): RegisteredCom
       hash: fields.requireString('hash'),
       ...readAnswers(fields),
     }),
-    run: (payload) => flows.deleteVersionUIFlow(payload.workdir, payload.hash),
+    run: (payload) => removal.deleteVersionUIFlow(payload.workdir, payload.hash),
   }),
 ];

@@ -2,7 +2,7 @@ import { cmdStatus, emptyProtoMap, StatusFilter } from '../../backend/index.ts';
 import { WorkdirValue } from '../../core/index.ts';
 import { ProtoCmdStatus, type ProtoStatusItem } from '../../schema/index.ts';
 import { RunningWorkspaces } from './running-workspaces.ts';
-import type { StoreEvents } from './store-events.ts';
+import { type StoreEvents, tell } from './store-events.ts';
 import { forgetRun, keepUntilSettled, type WorkspaceTaskQueue } from './workspace-task-queue.ts';
 import type { IgnoredInDirResult } from './workspace-store-record.ts';
 
@@ -48,7 +48,7 @@ export class StatusScans {
 
   private async scan(workdir: string): Promise<void> {
     this._statusRunning.add(workdir);
-    this.events.onStartStatus$.next(workdir);
+    tell(this.events.onStartStatus$, workdir);
     try {
       const filter = StatusFilter.Default | StatusFilter.Directories;
       this.replace(workdir, await cmdStatus(workdir, { filter, muteUntouchedAllIncluded: true }));
@@ -60,10 +60,10 @@ export class StatusScans {
   /** Scans one folder, or everything when the path is empty, without touching what is known of the workspace. */
   oneOffStatus(workdir: string, fullWorkspace: boolean, relpath: string): Promise<ProtoCmdStatus> {
     return this.joinPending(this._pendingOneOffStatus, workdir, `${fullWorkspace ? 1 : 0}:${relpath}`, async () => {
-      this.events.onStartOneOffStatus$.next(workdir);
+      tell(this.events.onStartOneOffStatus$, workdir);
       const one = relpath ? StatusFilter.DirectoryOnly : StatusFilter.Default;
       const reply = await cmdStatus(workdir, { filter: StatusFilter.Directories | one, relpath, fullWorkspace });
-      this.events.onFinishOneOffStatus$.next(new WorkdirValue(workdir, reply));
+      tell(this.events.onFinishOneOffStatus$, new WorkdirValue(workdir, reply));
       return reply;
     });
   }
@@ -73,7 +73,7 @@ export class StatusScans {
       const reply = await cmdStatus(workdir, { filter: StatusFilter.Default, relpath, ignoredOnly: true });
       const found = new WorkdirValue(workdir, { relpath, statusItems: reply.getStatusesMap() });
       this._ignoredInDir.set(workdir, found);
-      this.events.onFinishIgnoredInDir$.next(found);
+      tell(this.events.onFinishIgnoredInDir$, found);
     });
   }
 
@@ -119,7 +119,7 @@ export class StatusScans {
   replace(workdir: string, status: ProtoCmdStatus): void {
     const value = new WorkdirValue(workdir, status);
     this._statusItems.set(workdir, value);
-    this.events.onFinishStatus$.next(value);
+    tell(this.events.onFinishStatus$, value);
   }
 
   /** Changes the known status of some paths in place. */
@@ -134,7 +134,7 @@ export class StatusScans {
   /** Tells the known status again, after it was changed in place. */
   announce(workdir: string): void {
     const status = this._statusItems.get(workdir)?.getContents();
-    if (status) this.events.onFinishStatus$.next(new WorkdirValue(workdir, status));
+    if (status) tell(this.events.onFinishStatus$, new WorkdirValue(workdir, status));
   }
 
   isRunning(workdir: string): boolean {

@@ -1,4 +1,4 @@
-import { Subject } from 'rxjs';
+import { type Observable, Subject } from 'rxjs';
 import type { VersionItemModel, VersionModel } from '../../backend/index.ts';
 import type { WorkdirValue } from '../../core/index.ts';
 import type { ProtoCmdStage, ProtoCmdStatus, ProtoGraphStructure } from '../../schema/index.ts';
@@ -17,25 +17,30 @@ export interface CreatedVersion {
 
 /** What the store service tells. Starts carry the workspace folder, results a value of it. */
 export class StoreEvents {
-  readonly onStartRepoLoad$ = new Subject<string>();
+  readonly onStartRepoLoad$: Observable<string> = new Subject();
   /** Holds the failure, or null. */
-  readonly onFinishRepoLoad$ = new Subject<WorkdirValue<unknown>>();
-  readonly onStartStatus$ = new Subject<string>();
-  readonly onFinishStatus$ = new Subject<WorkdirValue<ProtoCmdStatus>>();
-  readonly onStartOneOffStatus$ = new Subject<string>();
-  readonly onFinishOneOffStatus$ = new Subject<WorkdirValue<ProtoCmdStatus>>();
-  readonly onFinishIgnoredInDir$ = new Subject<WorkdirValue<IgnoredInDirResult>>();
-  readonly onStartStage$ = new Subject<string>();
-  readonly onFinishStage$ = new Subject<WorkdirValue<ProtoCmdStage>>();
-  readonly onFinishUnstage$ = new Subject<WorkdirValue<ProtoCmdStage>>();
-  readonly onStartRenderGraph$ = new Subject<string>();
-  readonly onFinishRenderGraph$ = new Subject<WorkdirValue<ProtoGraphStructure | Error>>();
+  readonly onFinishRepoLoad$: Observable<WorkdirValue<unknown>> = new Subject();
+  readonly onStartStatus$: Observable<string> = new Subject();
+  readonly onFinishStatus$: Observable<WorkdirValue<ProtoCmdStatus>> = new Subject();
+  readonly onStartOneOffStatus$: Observable<string> = new Subject();
+  readonly onFinishOneOffStatus$: Observable<WorkdirValue<ProtoCmdStatus>> = new Subject();
+  readonly onFinishIgnoredInDir$: Observable<WorkdirValue<IgnoredInDirResult>> = new Subject();
+  readonly onStartStage$: Observable<string> = new Subject();
+  readonly onFinishStage$: Observable<WorkdirValue<ProtoCmdStage>> = new Subject();
+  readonly onFinishUnstage$: Observable<WorkdirValue<ProtoCmdStage>> = new Subject();
+  readonly onStartRenderGraph$: Observable<string> = new Subject();
+  readonly onFinishRenderGraph$: Observable<WorkdirValue<ProtoGraphStructure | Error>> = new Subject();
   /** The paths alone. */
-  readonly onInclude$ = new Subject<string[]>();
-  readonly onExclude$ = new Subject<string[]>();
+  readonly onInclude$: Observable<string[]> = new Subject();
+  readonly onExclude$: Observable<string[]> = new Subject();
   /** The path of the item alone. */
-  readonly onStartRestoreItem$ = new Subject<string>();
-  readonly onFinishRestoreItem$ = new Subject<WorkdirValue<Map<string, VersionItemModel>>>();
-  readonly onFinishRestoreVersion$ = new Subject<WorkdirValue<RestoredVersion>>();
-  readonly onFinishCreateVersion$ = new Subject<WorkdirValue<CreatedVersion>>();
+  readonly onStartRestoreItem$: Observable<string> = new Subject();
+  readonly onFinishRestoreItem$: Observable<WorkdirValue<Map<string, VersionItemModel>>> = new Subject();
+  readonly onFinishRestoreVersion$: Observable<WorkdirValue<RestoredVersion>> = new Subject();
+  readonly onFinishCreateVersion$: Observable<WorkdirValue<CreatedVersion>> = new Subject();
+}
+
+/** Tells news on a stream of the store. Others listen only: the area's door doesn't show this. */
+export function tell<T>(stream: Observable<T>, news: T): void {
+  (stream as Subject<T>).next(news);
 }

@@ -26,7 +26,7 @@ import { drawn } from '../../testing/dialogs.ts';
 import { answerFor, type KnownStore } from '../../testing/known-store.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { ExchangesSource, OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
+import { OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
 import {
   ActiveFilePanelStateService,
   FilePanel,
@@ -35,7 +35,6 @@ import {
   TimelineWorkspace,
 } from '../../widgets/index.ts';
 import { type ConnectionDetails, ConnectionService } from '../../connection/index.ts';
-import { ExchangesService } from '../../server-data/index.ts';
 import { CommitViewManagedComponent } from './commitview-managed.component.ts';
 
 const { WdAdded, WdDeleted, WdModified } = StatusFlag;
@@ -59,8 +58,7 @@ async function open(providers: Provider[] = []): Promise<void> {
   plugInBackEnd();
   backEnd.install();
   const still = { provide: MATERIAL_ANIMATIONS, useValue: { animationsDisabled: true } };
-  const exchanges = { provide: ExchangesSource, useExisting: ExchangesService };
-  TestBed.configureTestingModule({ providers: [still, exchanges, ...providers] });
+  TestBed.configureTestingModule({ providers: [still, ...providers] });
   const bus = TestBed.inject(CommandBus);
   TestBed.inject(OvkWorkspaceUIFlowService).registerCommands(bus);
   const dispatch = bus.dispatch.bind(bus);

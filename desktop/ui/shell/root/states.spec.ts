@@ -7,21 +7,29 @@ import {
   ProtoStatusDelta,
   ProtoStatusDeltaInfo,
   ProtoStatusItem,
+  ProtoXQClientsResponse,
   ProtoXQFstatResponse,
   ProtoXQFstatResponseOtherOpen,
 } from '../../schema/index.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { AppBusyState, AppState } from '../app-state.ts';
-import { DiskNavigationService } from '../navigation/disk-navigation.service.ts';
-import { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
-import { ConnectionState } from '../prefs/app-constants.ts';
-import { WorkdirValue } from '../workdir-value.ts';
-import { ConnectionStateContributor } from '../../connection/connection-state.ts';
-import { ServersStateContributor } from '../../connection/servers/servers-state.ts';
-import { ConnectionSource, KnownServersSource, LocalStoreSource, ServerFilesSource } from './state-sources.ts';
+import {
+  AppBusyState,
+  AppState,
+  ConnectionState,
+  DiskNavigationService,
+  LoadingOverlayService,
+  WorkdirValue,
+} from '../../core/index.ts';
+import {
+  ConnectionDetails,
+  ConnectionService,
+  ConnectionStateContributor,
+  ConsolidatedServerService,
+  ServersStateContributor,
+} from '../../connection/index.ts';
+import { FilesService, XQFilesStateContributor } from '../../server-data/index.ts';
+import { OvkWorkspaceService, WorkspaceStateContributor } from '../../versions/index.ts';
 import { StatusStateContributor } from './status-state.ts';
-import { WorkspaceStateContributor } from '../../versions/store/workspace-state.ts';
-import { XQFilesStateContributor } from '../../server-data/xq-files-state.ts';
 
 let workdir: string;
 
@@ -52,7 +60,7 @@ it('shows the newest versions and the real changes of a large workspace, with ex
   const unchanged = Array.from({ length: 2000 }, (_, n) => statusItem(`file${n}`, 0));
   const changed = ['sail', 'Mast', 'deck'].map((path) => statusItem(path, StatusFlag.WdModified));
   const ignored = statusItem('anchor', StatusFlag.WdAdded | StatusFlag.WdIgnored);
-  const useValue: Partial<LocalStoreSource> = {
+  const useValue: Partial<OvkWorkspaceService> = {
     isLoaded: (folder) => folder === workdir,
     getName: () => 'Ship',
     getCommondir: () => `${workdir}/.orvik`,
@@ -72,7 +80,7 @@ it('shows the newest versions and the real changes of a large workspace, with ex
     isDeleteVersionRunning: () => false,
     isSquashVersionRunning: () => false,
   };
-  await openWorkspace({ provide: LocalStoreSource, useValue });
+  await openWorkspace({ provide: OvkWorkspaceService, useValue });
   const state = TestBed.inject(WorkspaceStateContributor).getStateSnapshot();
   expect(state).toMatchObject({
     workdir,
@@ -115,8 +123,8 @@ it('shows claimed server files first, and who else holds them', async () => {
       record.setOtheropensList([open('mira@a'), open('', 'tom@b'), open('mira@a')]);
     }),
   ]);
-  const useValue: ServerFilesSource = { getFiles: () => files, getOpenFiles: () => null, getDirs: () => null };
-  await openWorkspace({ provide: ServerFilesSource, useValue });
+  const useValue: Partial<FilesService> = { getFiles: () => files, getOpenFiles: () => null, getDirs: () => null };
+  await openWorkspace({ provide: FilesService, useValue });
   const state = TestBed.inject(XQFilesStateContributor).getStateSnapshot();
   expect(state).toMatchObject({ loaded: true, fileCount: 3, openFileCount: 1, openCacheCount: 0, truncated: false });
   expect(
@@ -130,8 +138,8 @@ it('shows claimed server files first, and who else holds them', async () => {
 
 it('tells who is signed in where', async () => {
   const { ConnectedToDifferentWorkspace, Connected } = ConnectionState;
-  const client = { getClient: () => 'mira-ship', getRoot: () => workdir };
-  const servers: KnownServersSource = {
+  const client = new ProtoXQClientsResponse();
+  const servers: Partial<ConsolidatedServerService> = {
     GetServers: () => ['forge:1666', 'old:1666'],
     GetVisibleServers: () => ['forge:1666'],
     getConnectionDetailsByServer: () =>
@@ -147,19 +155,14 @@ it('tells who is signed in where', async () => {
     getClientsByServer: () =>
       new Map([['forge:1666', Array.from({ length: 51 }, () => ({ client, server: 'forge:1666' }))]]),
   };
-  const details = {
-    getConnectionState: () => Connected,
-    getXQPort: () => 'forge:1666',
-    getXQUser: () => 'mira',
-    getXQClient: () => '',
-    getXQConfigFile: () => '',
-    getLastError: () => ({ category: 'auth', code: 0 }),
-    getLastErrorMessage: () => undefined,
+  const details = new ConnectionDetails(workdir);
+  details.setConnectionState(Connected).setLastError({ category: 'auth', code: 0 });
+  const connection: Partial<ConnectionService> = {
+    getConnectionDetails: (folder) => new WorkdirValue(folder, details),
   };
-  const connection: Partial<ConnectionSource> = { getConnectionDetails: (folder) => new WorkdirValue(folder, details) };
   await openWorkspace(
-    { provide: KnownServersSource, useValue: servers },
-    { provide: ConnectionSource, useValue: connection },
+    { provide: ConsolidatedServerService, useValue: servers },
+    { provide: ConnectionService, useValue: connection },
   );
 
   const state = TestBed.inject(ServersStateContributor).getStateSnapshot();
@@ -199,7 +202,7 @@ it('tells what keeps the window busy', async () => {
   AppState.setAppState(AppBusyState.NOTHING);
 });
 
-it('says that nothing is known where no higher area answers', async () => {
+it('says that nothing is known before anything was asked', async () => {
   await openWorkspace();
   expect(TestBed.inject(WorkspaceStateContributor).getStateSnapshot()).toMatchObject({ loaded: false, name: null });
   expect(TestBed.inject(XQFilesStateContributor).getStateSnapshot()).toMatchObject({ loaded: false, fileCount: 0 });

@@ -1,13 +1,17 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { AppBusyState, AppState } from '../app-state.ts';
-import { currentMessageSeq } from '../log/user-message-log.ts';
-import { DiskNavigationService } from '../navigation/disk-navigation.service.ts';
-import { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
-import type { StateContributor, StateFields } from './state-inspector.ts';
-import { LocalStoreSource } from './state-sources.ts';
+import {
+  AppBusyState,
+  AppState,
+  currentMessageSeq,
+  DiskNavigationService,
+  LoadingOverlayService,
+  type StateContributor,
+  type StateFields,
+} from '../../core/index.ts';
+import { OvkWorkspaceService } from '../../versions/index.ts';
 
-export const APP_STATE_NAMES: Readonly<Record<AppBusyState, string>> = {
+const APP_STATE_NAMES: Readonly<Record<AppBusyState, string>> = {
   [AppBusyState.NOTHING]: 'nothing',
   [AppBusyState.LOADING]: 'loading',
   [AppBusyState.COMMITING]: 'commiting',
@@ -19,7 +23,7 @@ export class StatusStateContributor implements StateContributor {
   private readonly dialog = inject(MatDialog);
   private readonly loadingOverlayService = inject(LoadingOverlayService);
   private readonly diskNavigationService = inject(DiskNavigationService);
-  private readonly localStore = inject(LocalStoreSource, { optional: true });
+  private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
 
   readonly stateKey = 'app.status';
   readonly stateDescription =
@@ -71,7 +75,7 @@ export class StatusStateContributor implements StateContributor {
   private busyReasons(): string[] {
     const state = AppState.getAppState();
     const workdir = this.diskNavigationService.getCurrentNavigation().workspacePath;
-    const store = workdir ? this.localStore : null;
+    const store = workdir ? this.ovkWorkspaceService : null;
     const reasons: Record<string, boolean | undefined> = {
       [APP_STATE_NAMES[state]]: state !== AppBusyState.NOTHING,
       overlay: this.loadingOverlayService.getStateSnapshot().visible,
