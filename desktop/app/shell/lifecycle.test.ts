@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, chownSync, mkdtempSync, readlinkSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -65,5 +66,25 @@ test('a later launch is handed to the running program, and a dead one gives way'
   assert.equal(await becomeOnlyInstance(folder, launch('first'), (other) => taken.push(other)), true);
   assert.equal(await becomeOnlyInstance(folder, launch('second'), () => {}), false);
   assert.deepEqual(taken, [launch('second')]);
+  rmSync(readlinkSync(join(folder, 'running-in')), { recursive: true });
   rmSync(folder, { recursive: true });
+});
+
+test('a launch is not handed to another user who waits for it', async (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'x'.repeat(100)));
+  const trap = mkdtempSync(join(tmpdir(), 'trap-'));
+  const heard: unknown[] = [];
+  const stranger = createServer((connection) => heard.push(connection.end())).listen(join(trap, 'running'));
+  await once(stranger, 'listening');
+  // Only root can give a folder away; for anybody else one that all may enter is as bad.
+  if (process.getuid!() === 0) chownSync(trap, 65534, 65534);
+  else chmodSync(trap, 0o777);
+  symlinkSync(trap, join(folder, 'running-in'));
+  assert.equal(await becomeOnlyInstance(folder, { argv: ['--open-workspace=/secret'], cwd: '/' }, () => {}), true);
+  const own = readlinkSync(join(folder, 'running-in'));
+  assert.deepEqual([heard, statSync(own).mode & 0o777], [[], 0o700]);
+  t.after(() => {
+    stranger.close();
+    for (const each of [trap, own, folder]) rmSync(each, { recursive: true });
+  });
 });
