@@ -8,10 +8,15 @@ buildPages();
 buildBackEnd();
 ensureBrowser();
 
-const folder = join(root, 'desktop');
-const program = spawn(pinnedNode, [join(folder, 'app/main/main.ts'), ...process.argv.slice(2)], {
-  cwd: folder,
-  env: { ORVIK_DEVTOOLS: 'off', ...process.env, NODE_COMPILE_CACHE: join(root, 'node_modules/.cache/orvik') },
+const program = spawn(pinnedNode, [join(root, 'desktop/app/main/main.ts'), ...process.argv.slice(2)], {
+  // Paths in the arguments start where the person is; npm has left that folder.
+  cwd: process.env.INIT_CWD,
+  env: {
+    ORVIK_DEVTOOLS: 'off',
+    ...process.env,
+    ORVIK_RESOURCES: '',
+    NODE_COMPILE_CACHE: join(root, 'node_modules/.cache/orvik'),
+  },
   stdio: 'inherit',
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));

@@ -11,6 +11,8 @@ export interface ProgramOptions {
   /** The start command of another copy of the program. */
   command?: string;
   args?: string[];
+  /** Where it is started; the client's own folder when absent. */
+  cwd?: string;
   env?: Record<string, string>;
   /** The workspace folder to open. */
   workspace?: string;
@@ -103,7 +105,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   rmSync(join(appData, 'browser/DevToolsActivePort'), { force: true });
 
   const args = [...(options.workspace ? [`--open-workspace=${options.workspace}`] : []), ...(options.args ?? [])];
-  const host = spawn(options.command ?? startCommand, args, { cwd: join(startCommand, '..'), env });
+  const host = spawn(options.command ?? startCommand, args, { cwd: options.cwd ?? join(startCommand, '..'), env });
   let output = '';
   for (const stream of [host.stdout, host.stderr])
     stream.setEncoding('utf8').on('data', (text: string) => (output += text));

@@ -14,7 +14,7 @@ export interface HostContext {
   /** The program's own folder in there: crash.log, windows.json and the windows' files. */
   orvikAppData: string;
   packaged: boolean;
-  /** The folder of an installed program in which `extra` and the update description lie. */
+  /** The folder in which `extra`, its neighbours and the update description lie. */
   resourcesPath: string;
   isDebugVersion: boolean;
   /** Pages come from a development server instead of their built files. */
@@ -24,11 +24,25 @@ export interface HostContext {
 
 /** An installed program lies in "resources/app"; a clone doesn't. */
 const programFolder = join(import.meta.dirname, '../../..');
+const packaged = basename(programFolder) === 'app' && basename(dirname(programFolder)) === 'resources';
+
+/**
+ * Never the working folder, which somebody else may have filled, but where a developer asks for it: `desktop/start`
+ * names a folder here. The variable goes, so that no program started from this one does as told there.
+ */
+function readResourcesPath(): string {
+  const named = process.env['ORVIK_RESOURCES'];
+  delete process.env['ORVIK_RESOURCES'];
+  if (packaged) return dirname(programFolder);
+  const own = join(programFolder, 'desktop');
+  if (!named || named === own) return own;
+  console.log(`The programs and resources in ${named} are used in place of Orvik's own.`);
+  return named;
+}
 
 export function readHostContext(argv: string[]): HostContext {
   const appData = appDataFolder(homedir(), process.env);
-  const resourcesPath = dirname(programFolder);
-  const packaged = basename(programFolder) === 'app' && basename(resourcesPath) === 'resources';
+  const resourcesPath = readResourcesPath();
   return {
     argv,
     cwd: process.cwd(),
@@ -45,13 +59,10 @@ export function readHostContext(argv: string[]): HostContext {
 const suffixes: Record<string, string> = { darwin: '.macos', linux: '.linux', win32: '.win' };
 
 /** The folder of the resources that ship with the program, those of one system when it is named. */
-export function getExtraResourcePath(
-  { packaged, resourcesPath, cwd }: Pick<HostContext, 'packaged' | 'resourcesPath' | 'cwd'>,
-  system?: string,
-): string {
+export function getExtraResourcePath({ resourcesPath }: Pick<HostContext, 'resourcesPath'>, system?: string): string {
   const suffix = system ? suffixes[system] : '';
   if (suffix === undefined) throw new Error('Unknown operating system');
-  return join(packaged ? resourcesPath : cwd, `extra${suffix}`);
+  return join(resourcesPath, `extra${suffix}`);
 }
 
 /** The thumbnail daemon of this system and processor. */

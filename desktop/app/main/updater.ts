@@ -26,14 +26,14 @@ interface Needs {
 
 /** The updater of this build, with the feed that its description file names. */
 export function createUpdater(
-  { packaged, resourcesPath, cwd }: HostContext,
+  { packaged, resourcesPath }: HostContext,
   sendToAll: SendToAll,
   quit: () => Promise<void>,
 ): Updater {
   const folder = dirname(resourcesPath);
   if (packaged) removeReplaced(folder).catch((error: Error) => console.error(`Update: ${error.message}`));
   return new Updater({
-    feed: () => feedOf([join(resourcesPath, 'app-update.yml'), join(cwd, 'dev-app-update.yml')]),
+    feed: () => feedOf(join(resourcesPath, packaged ? 'app-update.yml' : 'dev-app-update.yml')),
     version: manifest.version,
     sendToAll,
     async installAndRestart(archive) {
@@ -48,9 +48,8 @@ export function createUpdater(
 }
 
 /** The feed that a description file names, else the manifest's. */
-async function feedOf(descriptions: string[]): Promise<string> {
-  const description = descriptions.find((path) => existsSync(path));
-  if (!description) return manifest.services.updateFeed;
+async function feedOf(description: string): Promise<string> {
+  if (!existsSync(description)) return manifest.services.updateFeed;
   const { parse } = await import('yaml');
   const named = parse(readFileSync(description, 'utf8')) as { url?: string } | null;
   return named?.url ?? manifest.services.updateFeed;

@@ -8,7 +8,7 @@ export interface BootRecord {
   env: Record<string, string>;
   /** Arguments handed to this page, such as "--orvik-script=FILE". */
   argv: string[];
-  /** The host's working folder. */
+  /** The host's working folder, from which relative paths start. */
   cwd: string;
   home: string;
   /** This machine's name in the network. */
@@ -19,6 +19,7 @@ export interface BootRecord {
   /** "documents", "desktop", "downloads", "pictures", "videos", "music", "home", … */
   specialFolders: Record<string, string>;
   packaged: boolean;
+  /** Holds the resources that ship with the program: `extra` and its neighbours. */
   resourcesPath: string;
   appVersion: string;
   /** False where the system draws the frame: then the page shows no window controls of its own. */

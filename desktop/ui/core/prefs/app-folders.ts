@@ -27,8 +27,7 @@ const resourceSuffix: Record<string, string> = { darwin: '.macos', linux: '.linu
 
 /** The folder of the resources that ship with the program, those of one system when it is named. */
 export function getExtraResourcePath(platform?: string): string {
-  const { packaged, resourcesPath, cwd } = host().boot;
   const suffix = platform ? resourceSuffix[platform] : '';
   if (suffix === undefined) throw new Error('Unknown operating system');
-  return joinPath(packaged ? resourcesPath : cwd, `extra${suffix}`);
+  return joinPath(host().boot.resourcesPath, `extra${suffix}`);
 }

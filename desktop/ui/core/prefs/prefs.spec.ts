@@ -93,12 +93,12 @@ it('leaves the key of the AI service to the host', async () => {
 it('finds the folders of the system and of the program', () => {
   const specialFolders = { documents: '\\\\nas\\mira\\Documents', music: '\\\\nas\\music', pictures: '/p/' };
   installNodeHost({
-    boot: { home: '/h', appData: '/h/c', specialFolders, resourcesPath: '/r', cwd: '/w', packaged: true },
+    boot: { home: '/h', appData: '/h/c', specialFolders, resourcesPath: '/r' },
   });
   expect(['documents', 'music', 'pictures', 'none'].map(getPath)).toEqual(['/h/Documents', '', '/p', '']);
   expect([getExtraResourcePath(), getExtraResourcePath('linux')]).toEqual(['/r/extra', '/r/extra.linux']);
   expect(() => getExtraResourcePath('beos')).toThrow('Unknown operating system');
   expect(getAppData()).toBe('/h/c/Ravelint Orvik');
-  installNodeHost({ boot: { env: { ORVIK_TEST_PREFS_DIR: '/t' }, cwd: '/w' } });
+  installNodeHost({ boot: { env: { ORVIK_TEST_PREFS_DIR: '/t' }, resourcesPath: '/w' } });
   expect([getAppData(), getExtraResourcePath('darwin')]).toEqual(['/t', '/w/extra.macos']);
 });

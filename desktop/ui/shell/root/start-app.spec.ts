@@ -17,7 +17,7 @@ let folder: string;
 beforeEach(() => {
   installNodeHost();
   const { boot } = host();
-  boot.cwd = join(boot.home, 'desktop');
+  boot.resourcesPath = join(boot.home, 'desktop');
   mkdirSync(join(boot.home, 'cli'));
   writeFileSync(join(boot.home, 'cli/orvik'), '#!/bin/sh\necho orvik 2026.7', { mode: 0o755 });
   plugInBackEnd();

@@ -60,8 +60,10 @@ export class AppStart {
 
 /** Shipped beside an installed program, built beside the client otherwise. */
 function backEndPath(): string {
-  const { packaged, platform, arch, cwd } = host().boot;
-  const folder = packaged ? joinPath(Prefs.getExtraResourcePath(platform), arch) : joinPath(parentPath(cwd), 'cli');
+  const { packaged, platform, arch, resourcesPath } = host().boot;
+  const folder = packaged
+    ? joinPath(Prefs.getExtraResourcePath(platform), arch)
+    : joinPath(parentPath(resourcesPath), 'cli');
   return joinPath(folder, platform === 'win32' ? 'orvik.exe' : 'orvik');
 }
 

@@ -114,8 +114,6 @@ export class UpdaterNoticeComponent {
 
 /** A build that can replace itself brings a description of where its updates come from. */
 function canInstallInPlace(): boolean {
-  const { resourcesPath, cwd } = host().boot;
-  return (
-    fileExistsSync(joinPath(resourcesPath, 'app-update.yml')) || fileExistsSync(joinPath(cwd, 'dev-app-update.yml'))
-  );
+  const { packaged, resourcesPath } = host().boot;
+  return fileExistsSync(joinPath(resourcesPath, packaged ? 'app-update.yml' : 'dev-app-update.yml'));
 }
