@@ -4,7 +4,7 @@ import { stepFor, waitingIn, type Integration, type Pair, type Revision } from '
 
 /** Revisions with one letter each for their content; "-" deleted the file. */
 const revisions = (contents: string): Revision[] =>
-  [...contents].map((letter, i) => ({ rev: i + 1, change: i + 1, content: letter === '-' ? '' : letter }));
+  contents.split('').map((letter, i) => ({ rev: i + 1, change: i + 1, content: letter === '-' ? '' : letter }));
 
 /** "1>2" took revision 1 of the giving side into revision 2 of the taking one, "<" the other way; "!" with own changes. */
 function integrations(text: string): Integration[] {

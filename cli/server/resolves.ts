@@ -23,9 +23,11 @@ export interface Resolve {
   type: string;
   /** How it was settled: the side that was kept, or a merge of both. Empty as long as it waits. */
   how: '' | 'mine' | 'theirs' | 'merged';
+  /** The content that this led to; nothing when the file held other work already. */
+  settled: string | null;
 }
 
-const columns = 'client, path, source, first, last, shelf, base, theirs, type, how';
+const columns = 'client, path, source, first, last, shelf, base, theirs, type, how, settled';
 
 export function resolvesOf({ db }: Server, client: string): Resolve[] {
   return db
@@ -36,9 +38,9 @@ export function resolvesOf({ db }: Server, client: string): Resolve[] {
 export const isWaiting = ({ how }: Resolve): boolean => !how;
 
 export function putResolve({ db }: Server, resolve: Resolve): void {
-  const { client, path, source, first, last, shelf, base, theirs, type, how } = resolve;
-  const insert = db.prepare(`INSERT OR REPLACE INTO resolve (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`);
-  insert.run(client, path, source, first, last, shelf, base, theirs, type, how);
+  const { client, path, source, first, last, shelf, base, theirs, type, how, settled } = resolve;
+  const insert = db.prepare(`INSERT OR REPLACE INTO resolve (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`);
+  insert.run(client, path, source, first, last, shelf, base, theirs, type, how, settled);
 }
 
 /** Has an open file take in what others have submitted since. Once that is settled, it is based on the last of it. */
@@ -55,5 +57,6 @@ export function takeInNewer(server: Server, file: OpenFile, head: Revision): voi
     theirs: isDeleted(head) ? '' : head.hash,
     type: head.type,
     how: '',
+    settled: null,
   });
 }

@@ -65,14 +65,15 @@ export function recordSubmit(
   const resolves = Map.groupBy(resolvesOf(server, client.name), ({ path }) => path);
   const number = markSubmitted(session, change, description);
   const credit = db.prepare(
-    'INSERT OR REPLACE INTO integrated (path, source, last, rev, "change") VALUES (?, ?, ?, ?, ?)',
+    'INSERT OR REPLACE INTO integrated (path, source, last, rev, "change", pure) VALUES (?, ?, ?, ?, ?, ?)',
   );
   const time = Date.now();
   for (const { path, action, type, hash, size } of files) {
     const rev = (findRevision(server, path)?.rev ?? 0) + 1;
     addRevision(server, { path, rev, change: number, action, type, hash, size, time });
     for (const taken of resolves.get(path) ?? [])
-      if (taken.source !== path && taken.last) credit.run(path, taken.source, taken.last, rev, number);
+      if (taken.source !== path && taken.last)
+        credit.run(path, taken.source, taken.last, rev, number, taken.settled === hash ? 1 : 0);
   }
   // What waits of changes to the stream itself goes along.
   const stream = db.prepare('SELECT stream, paths FROM openstream WHERE client = ? AND "change" IN (?, ?)');

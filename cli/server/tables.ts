@@ -44,13 +44,16 @@ export const serverTables = [
    CREATE TABLE closing (client TEXT NOT NULL, path TEXT NOT NULL, PRIMARY KEY (client, path)) WITHOUT ROWID;
 
    -- What an open file has to take in, or has taken in once "how" says in which way: revisions of a file, or a shelf.
-   -- "base" and "theirs" are contents; an empty one stands for no file.
+   -- "base" and "theirs" are contents; an empty one stands for no file. "settled" is the content that this led to, unless
+   -- the file held other work already.
    CREATE TABLE resolve (client TEXT NOT NULL, path TEXT NOT NULL, source TEXT NOT NULL, first INTEGER NOT NULL, last INTEGER NOT NULL,
      shelf INTEGER NOT NULL, base TEXT NOT NULL, theirs TEXT NOT NULL, type TEXT NOT NULL, how TEXT NOT NULL,
-     PRIMARY KEY (client, path, source)) WITHOUT ROWID;
+     settled TEXT, PRIMARY KEY (client, path, source, shelf)) WITHOUT ROWID;
 
-   -- Up to which revision a file has taken in another one, and with which of its own revisions.
+   -- Up to which revision a file has taken in another one, and with which of its own revisions. That one is "pure" when it
+   -- holds nothing else that is new.
    CREATE TABLE integrated (path TEXT NOT NULL, source TEXT NOT NULL, last INTEGER NOT NULL, rev INTEGER NOT NULL, change INTEGER NOT NULL,
+     pure INTEGER NOT NULL,
      PRIMARY KEY (path, source, last)) WITHOUT ROWID;
    CREATE INDEX integrated_change ON integrated (change);
 
