@@ -2,7 +2,7 @@ import { command } from '../grammar.ts';
 import { later } from './not-yet.ts';
 
 const conflicts = () => import('../server/replies/conflicts.ts');
-const exchange = () => import('../exchange/exchanges.ts');
+const local = () => import('../exchange/local-conflicts.ts');
 
 export const conflictCommands = [
   command({
@@ -14,7 +14,14 @@ export const conflictCommands = [
   command({
     words: 'list conflicts local',
     help: 'Lists the local changes that are in the way of a sync.',
-    run: async (input) => (await exchange()).listLocalConflicts(input),
+    run: async (input) => (await local()).listLocalConflicts(input),
   }),
-  ...later('resolve files', 'resolve xq', 'resolve local'),
+  command({
+    words: 'resolve local',
+    help: 'Chooses the side to keep of files that are in the way of a sync.',
+    names: { kind: 'one', version: 'one', changelist: 'one', hash: 'one', files: 'some' },
+    options: { mine: { help: 'Keep what lies here.' }, theirs: { help: 'Keep what the server has.' } },
+    run: async (input) => (await local()).resolveLocal(input),
+  }),
+  ...later('resolve files', 'resolve xq'),
 ];

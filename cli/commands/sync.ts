@@ -1,7 +1,8 @@
 import { command, connection } from '../grammar.ts';
-import { later, notYet } from './not-yet.ts';
+import { later } from './not-yet.ts';
 
 const previews = () => import('../server/replies/previews.ts');
+const sync = () => import('../exchange/sync.ts');
 const exchange = () => import('../exchange/exchanges.ts');
 
 const limitFiles = { value: 'N', help: 'At most so many files for each changelist.' } as const;
@@ -9,7 +10,7 @@ const limitFiles = { value: 'N', help: 'At most so many files for each changelis
 export const syncCommands = [
   command({
     words: 'sync changelist',
-    help: 'Brings the client workspace to a changelist. Only the preview is available yet.',
+    help: 'Brings the client workspace to a changelist.',
     names: { changelist: 'optional' },
     options: {
       preview: { help: 'Changes nothing, and tells what would change.' },
@@ -18,11 +19,12 @@ export const syncCommands = [
       'limit-files': limitFiles,
     },
     streams: true,
-    run: async (input) => (input.preview ? (await previews()).previewSyncTo(input) : notYet('sync files')),
+    run: async (input, report) =>
+      input.preview ? (await previews()).previewSyncTo(input) : (await sync()).syncTo(input, report),
   }),
   command({
     words: 'sync files',
-    help: 'Fetches files from the server. Only the preview is available yet.',
+    help: 'Fetches files from the server.',
     names: { patterns: 'some' },
     options: {
       preview: { help: 'Changes nothing, and tells what would change.' },
@@ -33,7 +35,8 @@ export const syncCommands = [
       ...connection,
     },
     streams: true,
-    run: async (input) => (input.preview ? (await previews()).previewSyncOf(input) : notYet('sync files')),
+    run: async (input, report) =>
+      input.preview ? (await previews()).previewSyncOf(input) : (await sync()).syncFiles(input, report),
   }),
   command({
     words: 'sync thumb',

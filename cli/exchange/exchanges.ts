@@ -1,15 +1,30 @@
-import { ProtoCmdListConflictsLocal, ProtoCmdListExchanges } from '../../desktop/ui/schema/index.ts';
-import { openStore } from '../store/state.ts';
+import { ProtoBaseExchange, ProtoCmdListExchanges, ProtoVersionExchange } from '../../desktop/ui/schema/index.ts';
+import { fill } from '../fill.ts';
+import { findChangelist } from '../server/changelists.ts';
+import { exchangeKinds, exchangesOf } from '../server/exchanges.ts';
+import { changeRecord } from '../server/replies/changelists.ts';
+import type { Given } from '../settings.ts';
+import { readState } from '../store/state.ts';
+import { activeExperiment, timeline } from '../store/timeline.ts';
+import { openWork } from './work.ts';
 
-// What passes between the versions of a workspace and the changelists of its server. Until files can be submitted and
-// synced, no version belongs to a changelist, and none is in the way of one.
-
-export function listExchanges({ workdir }: { workdir: string }): ProtoCmdListExchanges {
-  openStore(workdir);
-  return new ProtoCmdListExchanges();
-}
-
-export function listLocalConflicts({ workdir }: { workdir: string }): ProtoCmdListConflictsLocal {
-  openStore(workdir);
-  return new ProtoCmdListConflictsLocal();
+/** Which versions of the workspace stand for which changelists. */
+export function listExchanges(input: Given): ProtoCmdListExchanges {
+  const { server, client, store } = openWork(input);
+  const state = readState(store);
+  const known = exchangesOf(server, client.name).filter(({ hash }) => Object.hasOwn(state.versions, hash));
+  const records = Object.groupBy(known, ({ kind }) => (kind === exchangeKinds.pending ? 'pending' : 'done'));
+  const record = ({ hash, change, kind }: (typeof known)[number]): ProtoVersionExchange =>
+    fill(new ProtoVersionExchange(), { hash, change: `${change}`, exchangetype: kind });
+  const reply = fill(new ProtoCmdListExchanges(), {
+    exchanges: (records.done ?? []).map(record),
+    pending: (records.pending ?? []).map(record),
+  });
+  const first = timeline(state, activeExperiment(state)).at(-1);
+  const base = records.done?.findLast(({ hash }) => hash === first?.hash);
+  if (base)
+    reply.setBaseexchange(
+      fill(new ProtoBaseExchange(), { hash: base.hash, change: changeRecord(findChangelist(server, base.change)) }),
+    );
+  return reply;
 }

@@ -4,6 +4,7 @@ import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
 import { ContentWriter } from '../server/contents.ts';
+import { noteExchange } from '../server/exchanges.ts';
 import { isExclusive } from '../server/file-type.ts';
 import { noteHad } from '../server/have.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
@@ -160,12 +161,7 @@ function record(
     client.name,
   );
   db.prepare('UPDATE exchange SET kind = 0 WHERE client = ? AND "change" = ? AND kind = 2').run(client.name, number);
-  if (version)
-    db.prepare('INSERT OR REPLACE INTO exchange (client, hash, "change", kind) VALUES (?, ?, ?, 0)').run(
-      client.name,
-      version,
-      number,
-    );
+  if (version) noteExchange(server, client.name, version, number, 'submit');
   return number;
 }
 

@@ -1,0 +1,114 @@
+import { randomName } from '../store/digest.ts';
+import { ObjectWriter } from '../store/objects.ts';
+import { topFolders } from '../store/scan.ts';
+import type { State, Store, Version } from '../store/state.ts';
+import { removeVersionFiles, writeVersion } from '../store/timeline.ts';
+import { differences, editTree, TreeReader, type Item } from '../store/tree.ts';
+import { addVersion } from '../store/versions.ts';
+
+export type Edit = readonly [path: string, item: Item | undefined];
+
+/** The version that the current one goes back to. */
+export function rootOf({ head, versions }: State): Version | undefined {
+  let at = versions[head.hash];
+  while (at && versions[at.parent]) at = versions[at.parent];
+  return at;
+}
+
+/**
+ * Gives the timeline a new first version, in the place of the old one or below it. It holds what the old one held, or
+ * nothing. Returns its hash.
+ */
+export function beginAnew(store: Store, state: State, message: string, replaces: string): string {
+  const root = rootOf(state);
+  const hash = randomName(32);
+  if (root?.hash === replaces) {
+    state.versions[hash] = { ...root, hash, message };
+    forget(state, root.hash, hash);
+    removeVersionFiles(store, [root.hash]);
+  } else {
+    const date = root ? root.date - 1 : Date.now();
+    state.versions[hash] = { hash, parent: '', date, message, tree: '' };
+    if (root) root.parent = hash;
+    else {
+      state.head = { hash, target: state.head.target || 'main' };
+      state.references.push({ name: state.head.target, hash, experiment: state.active });
+    }
+  }
+  return hash;
+}
+
+function forget(state: State, from: string, to: string): void {
+  delete state.versions[from];
+  for (const version of Object.values(state.versions)) if (version.parent === from) version.parent = to;
+  for (const reference of state.references) if (reference.hash === from) reference.hash = to;
+  for (const experiment of state.experiments) if (experiment.base === from) experiment.base = to;
+  if (state.head.hash === from) state.head.hash = to;
+}
+
+class Trees {
+  readonly reader: TreeReader;
+  readonly writer: ObjectWriter;
+
+  constructor(folder: string) {
+    this.reader = new TreeReader(folder);
+    this.writer = new ObjectWriter(folder);
+  }
+
+  edit(tree: string, edits: Iterable<Edit>): string {
+    return editTree(this.reader, this.writer, tree, edits);
+  }
+
+  /** A folder that was made of another one, with the same changes over what has become of that one. */
+  over(tree: string, before: string, after: string): string {
+    if (tree === before) return after;
+    if (before === after) return tree;
+    const own = [...differences(this.reader, before, tree)];
+    return this.edit(
+      after,
+      own.map(({ path, to }): Edit => [path, to]),
+    );
+  }
+}
+
+/** Puts a version with changes on top of the others. What is staged stays so. */
+export async function stack(store: Store, state: State, message: string, changes: readonly Edit[]): Promise<void> {
+  const trees = new Trees(store.folder);
+  const { head, stage } = topFolders(state);
+  const tree = trees.edit(head, changes);
+  const next = trees.edit(trees.over(stage, head, tree), changes);
+  await trees.writer.settle();
+  addVersion(store, state, tree, message);
+  if (next !== tree) state.stage = next;
+}
+
+/**
+ * Puts changes below all versions: the first one takes them in, and every other one keeps its own changes, path by path,
+ * over what it stands on now. `onDisk` are those that the files of the workspace have taken: the current version has them
+ * in any case, so that none of them counts as a change of the workspace.
+ */
+export async function replay(
+  store: Store,
+  state: State,
+  changes: readonly Edit[],
+  onDisk: readonly Edit[],
+): Promise<void> {
+  const trees = new Trees(store.folder);
+  const root = rootOf(state);
+  const { head, stage } = topFolders(state);
+  const old = new Map(Object.values(state.versions).map(({ hash, tree }) => [hash, tree]));
+  // None is older than the one that it stands on.
+  for (const version of Object.values(state.versions).sort((a, b) => a.date - b.date)) {
+    const parent = state.versions[version.parent];
+    if (parent) version.tree = trees.over(version.tree, old.get(parent.hash)!, parent.tree);
+    else if (version === root) version.tree = trees.edit(version.tree, changes);
+  }
+  const current = state.versions[state.head.hash];
+  if (current) current.tree = trees.edit(current.tree, onDisk);
+  const now = current?.tree ?? '';
+  if (state.stage !== null) state.stage = trees.edit(trees.over(stage, head, now), onDisk);
+  if (state.stage === now) state.stage = null;
+  await trees.writer.settle();
+  for (const version of Object.values(state.versions))
+    if (old.get(version.hash) !== version.tree) writeVersion(store, version);
+}
