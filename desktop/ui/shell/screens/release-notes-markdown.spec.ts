@@ -36,3 +36,12 @@ it('keeps HTML, makes links of links only, and changes no quotes', () => {
   const links = [...page.querySelectorAll('a')].map((link) => [link.href, link.target, link.rel]);
   expect(links).toEqual([['https://example.org/', '_blank', 'noopener']]);
 });
+
+it('drops what runs, and keeps the rest of the HTML as it stands', () => {
+  const html =
+    '<div id="new" class="wide" style="color: red"><video src="a.mp4" width="300" controls poster="a.png"></video></div>';
+  const runs =
+    '<script>1</script><iframe src="b.html"></iframe><img src="c.png" onerror="1"><a href="javascript:1">d</a>';
+  expect(drawn(html).innerHTML.trim()).toBe(html.replaceAll('controls', 'controls=""'));
+  expect(drawn(`<div>${runs}</div>`).innerHTML.trim()).toBe('<div><img src="c.png"><a>d</a></div>');
+});

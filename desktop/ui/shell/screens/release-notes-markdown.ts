@@ -1,3 +1,4 @@
+import DOMPurify from 'dompurify';
 import MarkdownIt, { type PluginSimple } from 'markdown-it';
 import anchor from 'markdown-it-anchor';
 import attributes from 'markdown-it-attrs';
@@ -18,11 +19,14 @@ const renderer = new MarkdownIt('default', { html: true, linkify: false, typogra
 // Files of the disk are refused otherwise, and the notes' own pictures are such files.
 renderer.validateLink = () => true;
 
+/** Notes lead to files and outside pages, and their videos play at once. */
+const kept = { ADD_ATTR: ['target', 'playsinline'], ALLOW_UNKNOWN_PROTOCOLS: true };
+
 /**
- * The notes as HTML. They ship with the program, so the HTML in them passes through as it stands. Pictures and files
- * that they name are looked up from `address`, where the notes themselves lie.
+ * The notes as HTML. The HTML in them passes through but for what runs: scripts, event attributes and frames. Pictures
+ * and files that they name are looked up from `address`, where the notes themselves lie.
  */
 export function renderReleaseNotes(markdown: string, address: string): string {
   renderer.normalizeLink = (link) => (link.startsWith('#') ? link : (URL.parse(link, address)?.href ?? link));
-  return renderer.render(markdown);
+  return DOMPurify.sanitize(renderer.render(markdown), kept);
 }
