@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { createInterface } from 'node:readline';
+import { programPath } from '../shell/program-path.ts';
 import type { SendToAll } from './channels.ts';
 import { DriveWatcher } from './drive-watcher.ts';
 
@@ -24,7 +25,7 @@ export function delayedVolumeEvents(sendToAll: SendToAll): (eventType: string) =
 }
 
 function watchWindowsVolumes(sendToAll: SendToAll): ChildProcess {
-  const listener = spawn('powershell', ['-NoProfile', '-Command', windowsScript], { windowsHide: true });
+  const listener = spawn(programPath('powershell'), ['-NoProfile', '-Command', windowsScript], { windowsHide: true });
   listener.on('error', ({ message }) => console.error(`failed to load usb module: ${message}`));
   const tell = delayedVolumeEvents(sendToAll);
   createInterface({ input: listener.stdout }).on('line', (line) => tell(line.trim()));

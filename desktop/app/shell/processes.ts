@@ -1,9 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import type { ProcessEnd, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
+import { programPath } from './program-path.ts';
 
 /** Starts a program that waits for its input. */
 export function startChild(command: string, args: string[], { cwd, env }: ProcessOptions = {}): ChildProcess {
-  const child = spawn(command, args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
+  const child = spawn(programPath(command), args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
   // A program that ends without reading its input is no failure of ours.
   child.stdin!.on('error', () => {});
   return child;
@@ -71,7 +72,7 @@ export function startProcess(
 /** Starts a program and forgets it; fails when it can't start. */
 export function launch(command: string, args: string[], options?: ProcessOptions): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(command, args, {
+    const child = spawn(programPath(command), args, {
       cwd: options?.cwd,
       env: { ...process.env, ...options?.env },
       detached: true,
