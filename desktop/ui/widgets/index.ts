@@ -8,6 +8,8 @@ export * from './dialogs/generic-modal.ts';
 export * from './dialogs/include-modal.ts';
 export * from './drop-zone.component.ts';
 export * from './dropped-paths.ts';
+export * from './file-browser/file-browser-source.ts';
+export * from './file-browser/item-menu-entries.ts';
 export * from './item-mark.component.ts';
 export * from './item-picture.component.ts';
 export * from './layout-switch.component.ts';

@@ -8,6 +8,7 @@ import { ItemDrop } from './item-drop.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { ItemFacts } from './item-facts.ts';
 import { ItemSelection } from './item-selection.ts';
+import { ItemSources } from './item-sources.ts';
 import { ItemStatus } from './item-status.ts';
 
 /** Makes an element behave as an item of the file browser, and looks up what its template draws. */
@@ -41,6 +42,7 @@ export class BrowserItemDirective {
   protected readonly itemDrop = inject(ItemDrop);
   private readonly facts = inject(ItemFacts);
   private readonly status = inject(ItemStatus);
+  private readonly sources = inject(ItemSources);
   private readonly previewService = inject(PreviewService);
 
   protected readonly itemId = computed(() => getUniqueItemId(this.browserItem().stats.abspath));
@@ -55,6 +57,8 @@ export class BrowserItemDirective {
   readonly isSelected = computed(() => this.selection.isSelected(this.browserItem()));
   readonly sysStats = computed(() => this.facts.sysStatsOf(this.browserItem().stats.abspath));
   readonly badge = computed(() => this.status.badgeOf(this.browserItem().stats.relpath));
+  readonly marks = computed(() => this.sources.marksOf(this.browserItem()));
+  readonly suffixes = computed(() => this.sources.suffixesOf(this.browserItem()));
   readonly trackingText = computed(() => {
     if (!this.badge().isIncluded) return '';
     return `Tracking ${this.browserItem().stats.isDir ? 'files' : 'file'} locally`;

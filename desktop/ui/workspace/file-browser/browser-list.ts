@@ -6,8 +6,8 @@ import type { BrowserItem } from '../../widgets/index.ts';
 import { buildDirectoryContextView, hasParentEntry, parentEntry } from './directory-context.ts';
 import { emptyListText, filterItemsForSearch } from './item-filters.ts';
 import { ItemStatus } from './item-status.ts';
-import { ServerEntries } from './server-entries.ts';
-import { buildWorkspaceContextView } from './workspace-context.ts';
+import { ItemSources } from './item-sources.ts';
+import { buildWorkspaceContextView, changedFilesOf } from './workspace-context.ts';
 
 const nothing: readonly BrowserItem[] = [];
 
@@ -16,7 +16,7 @@ const nothing: readonly BrowserItem[] = [];
 export class BrowserList {
   private readonly location = inject(BrowserLocation);
   private readonly status = inject(ItemStatus);
-  private readonly server = inject(ServerEntries);
+  private readonly sources = inject(ItemSources);
   private readonly changeViewStateService = inject(ChangeViewStateService);
 
   readonly diskItems = signal<readonly DirListing[]>([]);
@@ -34,22 +34,26 @@ export class BrowserList {
   readonly isFilteredChangedItems = computed(() => this.changedFlag() && this.status.hasChangedItems());
   readonly isFilteredIgnoredItems = computed(() => this.ignoredFlag() && this.status.hasIgnoredItems());
   /** A filter that works on the whole workspace leaves the folder behind. */
-  private readonly showsWorkspace = computed(() => this.location.isInWorkspace() && this.isFilteredChangedItems());
+  private readonly showsWorkspace = computed(
+    () => this.location.isInWorkspace() && (this.isFilteredChangedItems() || this.sources.isFiltered()),
+  );
 
   /** Sorting a large folder takes longest, so it waits for nothing but the folder. */
   private readonly folderItems = computed(() =>
     this.showsWorkspace()
       ? nothing
-      : buildDirectoryContextView(this.diskItems(), this.location.activeNav(), this.server.entries()),
+      : buildDirectoryContextView(this.diskItems(), this.location.activeNav(), this.sources.entries()),
   );
-  private readonly changedItems = computed(() =>
-    this.showsWorkspace()
-      ? buildWorkspaceContextView(this.status.statusItems(), this.location.activeNav().workspacePath)
-      : nothing,
-  );
+  private readonly workspaceItems = computed(() => {
+    if (!this.showsWorkspace()) return nothing;
+    const paths = this.sources.filteredPaths();
+    const changed = this.changedFlag() ? changedFilesOf(this.status.statusItems()) : [];
+    const all = paths.size ? new Set([...changed, ...paths]) : changed;
+    return buildWorkspaceContextView(all, this.location.activeNav().workspacePath);
+  });
 
   readonly items = computed((): readonly BrowserItem[] => {
-    if (this.showsWorkspace()) return filterItemsForSearch(this.changedItems(), this.searchText());
+    if (this.showsWorkspace()) return filterItemsForSearch(this.workspaceItems(), this.searchText());
     const found = filterItemsForSearch(this.folderItems(), this.searchText());
     const onlyIgnored = this.location.isInWorkspace() && this.ignoredFlag();
     const shown = onlyIgnored ? found.filter(({ stats }) => this.status.isIgnoredInView(stats.relpath)) : found;
@@ -60,7 +64,12 @@ export class BrowserList {
   /** Why there is nothing to see; empty when there is. */
   readonly emptyText = computed(() => {
     if (this.loadingDir() || this.items().some((item) => item !== parentEntry)) return '';
-    return emptyListText({ text: this.searchText(), changed: this.changedFlag(), ignored: this.ignoredFlag() });
+    return emptyListText({
+      text: this.searchText(),
+      changed: this.changedFlag(),
+      ignored: this.ignoredFlag(),
+      other: this.sources.emptyText(),
+    });
   });
 
   /** The place of a path in the list, or -1. */

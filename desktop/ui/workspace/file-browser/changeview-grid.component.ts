@@ -4,6 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { ItemMarkComponent, ItemPictureComponent } from '../../widgets/index.ts';
 import { BrowserItemDirective } from './browser-item.directive.ts';
 import { ItemLayout } from './item-layout.ts';
+import { ItemSuffixesComponent } from './item-suffixes.component.ts';
 import { ItemViewportDirective } from './item-viewport.directive.ts';
 import { ViewOptions } from './view-options.ts';
 
@@ -14,6 +15,7 @@ import { ViewOptions } from './view-options.ts';
     BrowserItemDirective,
     ItemMarkComponent,
     ItemPictureComponent,
+    ItemSuffixesComponent,
     ItemViewportDirective,
     MatTooltip,
     ScrollingModule,

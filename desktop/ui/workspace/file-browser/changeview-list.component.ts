@@ -6,17 +6,27 @@ import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { type BrowserItem, ItemMarkComponent } from '../../widgets/index.ts';
 import { ItemSelection } from './item-selection.ts';
+import { ItemSources } from './item-sources.ts';
+import { ItemSuffixesComponent } from './item-suffixes.component.ts';
 import { ItemViewportDirective } from './item-viewport.directive.ts';
 import { LIST_ITEM_HEIGHT } from './view-options.ts';
 
 /** The items one below the other, with time and size. */
 @Component({
   selector: 'changeview-list',
-  imports: [BrowserItemDirective, ItemMarkComponent, ItemViewportDirective, MatTooltip, ScrollingModule],
+  imports: [
+    BrowserItemDirective,
+    ItemMarkComponent,
+    ItemSuffixesComponent,
+    ItemViewportDirective,
+    MatTooltip,
+    ScrollingModule,
+  ],
   templateUrl: './changeview-list.component.html',
 })
 export class ChangeViewListComponent {
   protected readonly list = inject(BrowserList);
+  protected readonly sources = inject(ItemSources);
   protected readonly isInWorkspace = inject(BrowserLocation).isInWorkspace;
   private readonly selection = inject(ItemSelection);
   protected readonly listItemHeight = LIST_ITEM_HEIGHT;

@@ -2,13 +2,14 @@ import { Component, DestroyRef, type ElementRef, inject, viewChild } from '@angu
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { featherEye, featherFileMinus, featherX } from '@ng-icons/feather-icons';
-import { tablerEdit, tablerSearch } from '@ng-icons/tabler-icons';
+import { tablerEdit, tablerFlag, tablerLock, tablerSearch } from '@ng-icons/tabler-icons';
 import { ChangeViewStateService, IconButtonComponent } from '../../core/index.ts';
 import { LayoutSwitchComponent, ToggleButtonComponent } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { DirectoryListing } from './directory-listing.ts';
 import { ItemSelection } from './item-selection.ts';
+import { ItemSources } from './item-sources.ts';
 import { ItemStatus } from './item-status.ts';
 import { ViewOptions } from './view-options.ts';
 
@@ -19,7 +20,9 @@ const TYPING_PAUSE_MS = 100;
 @Component({
   selector: 'changeview-toolbar',
   imports: [IconButtonComponent, MatTooltip, NgIcon, LayoutSwitchComponent, ToggleButtonComponent],
-  viewProviders: [provideIcons({ featherEye, featherFileMinus, featherX, tablerEdit, tablerSearch })],
+  viewProviders: [
+    provideIcons({ featherEye, featherFileMinus, featherX, tablerEdit, tablerFlag, tablerLock, tablerSearch }),
+  ],
   templateUrl: './changeview-toolbar.component.html',
   styleUrl: './changeview-toolbar.component.css',
 })
@@ -30,6 +33,7 @@ export class ChangeViewToolbarComponent {
   protected readonly listing = inject(DirectoryListing);
   protected readonly options = inject(ViewOptions);
   protected readonly selection = inject(ItemSelection);
+  protected readonly sources = inject(ItemSources);
   protected readonly status = inject(ItemStatus);
 
   private readonly filterInput = viewChild.required<ElementRef<HTMLInputElement>>('filterInput');

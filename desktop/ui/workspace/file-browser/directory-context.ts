@@ -6,7 +6,7 @@ import {
   PreviewType,
   previewTypeOf,
 } from '../../core/index.ts';
-import { type BrowserItem, PARENT_ENTRY } from '../../widgets/index.ts';
+import { type BrowserItem, type FolderEntry, PARENT_ENTRY } from '../../widgets/index.ts';
 import { compareByName } from './item-filters.ts';
 
 export const parentEntry: BrowserItem = {
@@ -28,11 +28,6 @@ export const parentEntry: BrowserItem = {
 /** Every folder has a way up but the root of a workspace. */
 export function hasParentEntry({ isInWorkspace, workspaceRelPath }: DiskNavigation): boolean {
   return !isInWorkspace || !['', '.'].includes(workspaceRelPath);
-}
-
-/** An entry of the disk, or one that only the server of the workspace has. */
-export interface FolderEntry extends DirListing {
-  onlyOnServer?: boolean;
 }
 
 /** `parent` leads from the workspace's root to the folder, and is missing outside a workspace. */

@@ -11,9 +11,9 @@ import { ItemFacts } from './item-facts.ts';
 import { ItemLayout } from './item-layout.ts';
 import { ItemRename } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
+import { ItemSources } from './item-sources.ts';
 import { ItemStatus } from './item-status.ts';
 import { NewItem } from './new-item.ts';
-import { ServerEntries } from './server-entries.ts';
 import { ViewOptions } from './view-options.ts';
 
 /** What one file browser is made of; each browser has its own. */
@@ -21,7 +21,7 @@ export const fileBrowserParts = [
   BrowserLocation,
   ViewOptions,
   ItemStatus,
-  ServerEntries,
+  ItemSources,
   BrowserList,
   ItemLayout,
   ItemFacts,

@@ -10,9 +10,9 @@ import {
 import { installNodeHost } from '../../testing/node-host.ts';
 import { buildDirectoryContextView, hasParentEntry } from './directory-context.ts';
 import { offsetToShowRow } from '../../widgets/scroll-into-view.ts';
-import { serverEntriesOf } from './server-entries.ts';
+import { serverEntriesOf } from '../../server/files/server-file-source.ts';
 import { badgeOf } from './status-badges.ts';
-import { buildWorkspaceContextView } from './workspace-context.ts';
+import { buildWorkspaceContextView, changedFilesOf } from './workspace-context.ts';
 
 const { WdAdded, WdDeleted, WdExcluded, WdIgnored, WdModifiedHash, StageAdded, Untouched } = StatusFlag;
 
@@ -122,7 +122,10 @@ it('finds the changed files of a whole workspace', () => {
     ['cache/tmp', entry(WdIgnored)],
     ['private.txt', entry(WdAdded | WdExcluded)],
   ]);
-  const found = buildWorkspaceContextView(items, '/ship').map((item) => [item.displayName, item.stats.abspath]);
+  const found = buildWorkspaceContextView(changedFilesOf(items), '/ship').map((item) => [
+    item.displayName,
+    item.stats.abspath,
+  ]);
   expect(found).toEqual([
     ['art/gone.png', '/ship/art/gone.png'],
     ['z/new.png', '/ship/z/new.png'],

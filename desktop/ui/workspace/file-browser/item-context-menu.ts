@@ -10,7 +10,13 @@ import {
   SystemService,
   WorkspaceCommands,
 } from '../../core/index.ts';
-import { type BrowserItem, CreateWorkspaceFlow } from '../../widgets/index.ts';
+import {
+  AddedItemMenuEntries,
+  type BrowserItem,
+  CreateWorkspaceFlow,
+  inTime,
+  type ItemMenuFacts,
+} from '../../widgets/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserLocation } from './browser-location.ts';
@@ -22,8 +28,6 @@ import { ItemRename } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemStatus } from './item-status.ts';
 import { NewItem } from './new-item.ts';
-
-const PATIENCE_MS = 200;
 
 /** Opens the menus of the file browser. */
 @Injectable()
@@ -43,6 +47,7 @@ export class ItemContextMenu {
   private readonly clipboard = inject(ItemClipboard);
   private readonly itemRename = inject(ItemRename);
   private readonly newItem = inject(NewItem);
+  private readonly addedEntries = inject(AddedItemMenuEntries);
 
   showContextMenuForFileOrDir(event: MouseEvent, item: BrowserItem): void {
     this.selection.selectForMenu(item);
@@ -89,19 +94,25 @@ export class ItemContextMenu {
     event.preventDefault();
     event.stopPropagation();
     const { absPath: folder, isInWorkspace, workspacePath } = this.location.activeNav();
-    const isIgnored = ({ stats }: BrowserItem) => isInWorkspace && this.status.isIgnoredInView(stats.relpath);
-    const [tracked, editor, canPaste] = await Promise.all([
+    const facts: ItemMenuFacts = {
+      item,
+      targets,
+      isInWorkspace,
+      workdir: workspacePath,
+      isIgnored: ({ stats }) => isInWorkspace && this.status.isIgnoredInView(stats.relpath),
+      statusOf: ({ stats }) => this.status.badgeOf(stats.relpath),
+    };
+    const [added, tracked, editor, canPaste] = await Promise.all([
+      this.addedEntries.of(facts),
       isInWorkspace ? this.trackedPaths(targets) : undefined,
       this.systemService.getVsCodePath(),
       this.clipboard.canPaste(),
     ]);
     const template = build({
-      item,
-      targets,
+      ...facts,
+      added,
       keyTargets: this.selection.keyTargets(),
       folder,
-      isInWorkspace,
-      isIgnored,
       isTracked: ({ stats }) => tracked?.has(stats.relpath),
       hasCodeEditor: editor !== null,
       canPaste,
@@ -118,12 +129,10 @@ export class ItemContextMenu {
     if (folder === this.location.activeNav().absPath) this.popupMenuService.open(template, event);
   }
 
-  /** One question for all: a selection can be large. A menu that keeps people waiting is worse than one that knows less. */
+  /** One question for all: a selection can be large. */
   private async trackedPaths(items: readonly BrowserItem[]): Promise<ReadonlySet<string> | undefined> {
     const paths = items.map(({ stats }) => stats.relpath);
-    const question = this.ovkWorkspaceService.areIncluded(this.location.activeNav().workspacePath, paths);
-    const patience = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE_MS));
-    const answer = await Promise.race([question, patience]).catch(() => undefined);
+    const answer = await inTime(this.ovkWorkspaceService.areIncluded(this.location.activeNav().workspacePath, paths));
     const tracked = answer?.getTrackedList().filter((path) => path.getPathspec() !== '');
     return tracked && new Set(tracked.map((path) => path.getPath()));
   }

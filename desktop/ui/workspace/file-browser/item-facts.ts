@@ -1,7 +1,9 @@
 import { effect, inject, Injectable, signal, untracked } from '@angular/core';
 import { dateTimeFormatter, type FileStatus, formatBytes, lstatMany } from '../../core/index.ts';
 import type { BrowserItem, ItemSysStats } from '../../widgets/index.ts';
+import { BrowserLocation } from './browser-location.ts';
 import { ItemLayout } from './item-layout.ts';
+import { ItemSources } from './item-sources.ts';
 
 const unknown: ItemSysStats = { size: 0, mtime: 0, sizeStr: '', mtimeStr: '' };
 const MOST_AT_ONCE = 256;
@@ -19,6 +21,8 @@ function sysStatsOf({ size, mtimeMs, isDirectory }: FileStatus): ItemSysStats {
 @Injectable()
 export class ItemFacts {
   private readonly layout = inject(ItemLayout);
+  private readonly location = inject(BrowserLocation);
+  private readonly sources = inject(ItemSources);
 
   private readonly stats = signal(new Map<string, ItemSysStats>(), { equal: () => false });
   private readonly statQueue = new Set<string>();
@@ -27,7 +31,11 @@ export class ItemFacts {
   constructor() {
     effect(() => {
       const drawn = this.layout.drawnItems();
-      untracked(() => this.read(drawn));
+      untracked(() => {
+        this.read(drawn);
+        const nav = this.location.activeNav();
+        if (nav.isInWorkspace) for (const source of this.sources.all) source.show?.(nav, drawn);
+      });
     });
   }
 

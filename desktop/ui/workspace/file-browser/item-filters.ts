@@ -15,11 +15,13 @@ export interface ItemFilters {
   text: string;
   changed: boolean;
   ignored: boolean;
+  /** What a filter of another area says of an empty list; empty while none is on. */
+  other: string;
 }
 
 /** Says why nothing is listed. */
-export function emptyListText({ text, changed, ignored }: ItemFilters): string {
+export function emptyListText({ text, changed, ignored, other }: ItemFilters): string {
   if (text) return `No items match filter "${text}"`;
   if (changed) return 'No items changed';
-  return ignored ? 'No items ignored' : 'Directory empty';
+  return ignored ? 'No items ignored' : other || 'Directory empty';
 }

@@ -7,23 +7,18 @@ import {
   revealInFileManager,
   type WorkspaceCommands,
 } from '../../core/index.ts';
-import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
+import { type BrowserItem, isParentEntry, type ItemMenuFacts, type ItemMenuPlace } from '../../widgets/index.ts';
 import type { ItemClipboard } from './item-clipboard.ts';
 import type { ItemCommands } from './item-commands.ts';
 import { copyAsSubmenu, ignoreSubmenu } from './item-menu-submenus.ts';
 import { keyHint } from './key-hints.ts';
 
 /** What a menu of the file browser is about, and what had to be found out before it can open. */
-export interface ItemMenuContext {
-  item: BrowserItem;
-  /** The selected items that are listed, or the item alone. */
-  targets: readonly BrowserItem[];
+export interface ItemMenuContext extends ItemMenuFacts {
   /** Everything that keys would act on; a filter may hide some of it. */
   keyTargets: readonly string[];
   /** The folder that is shown. */
   folder: string;
-  isInWorkspace: boolean;
-  isIgnored(item: BrowserItem): boolean;
   /** Undefined when it isn't known; then everything is offered. */
   isTracked(item: BrowserItem): boolean | undefined;
   hasCodeEditor: boolean;
@@ -37,6 +32,8 @@ export interface ItemMenuContext {
   createItem(folder: string, isDir: boolean): void;
   rename(item: BrowserItem): void;
   reviewStorage(): void;
+  /** What other areas offer. */
+  added(place: ItemMenuPlace): MenuTemplateItem[];
 }
 
 type Entry = (context: ItemMenuContext) => MenuTemplateItem;

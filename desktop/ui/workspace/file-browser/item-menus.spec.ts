@@ -1,6 +1,7 @@
 import type { MenuTemplateItem, WorkspaceCommands } from '../../core/index.ts';
 import { cleanMenuTemplate } from '../../core/view/menu-template.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
+import { emptyBadge } from '../../widgets/index.ts';
 import { buildDirectoryContextView, parentEntry } from './directory-context.ts';
 import type { ItemClipboard } from './item-clipboard.ts';
 import type { ItemCommands } from './item-commands.ts';
@@ -32,6 +33,9 @@ function contextOf(names: string[], options: Partial<ItemMenuContext> = {}): Ite
     targets,
     keyTargets: targets.map(({ stats }) => stats.abspath),
     folder: '/ship/art',
+    workdir: '/ship',
+    statusOf: () => emptyBadge,
+    added: () => [],
     isInWorkspace: true,
     isIgnored: () => false,
     isTracked: ({ stats }) => stats.basename.startsWith('tracked'),

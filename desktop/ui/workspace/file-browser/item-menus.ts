@@ -1,18 +1,22 @@
 import type { MenuTemplateItem } from '../../core/index.ts';
-import { isParentEntry } from '../../widgets/index.ts';
+import { isParentEntry, type ItemMenuPlace } from '../../widgets/index.ts';
 import * as entry from './item-menu-entries.ts';
 
 type Entry = (context: entry.ItemMenuContext) => MenuTemplateItem;
-/** The groups of a menu, with a rule between them. */
-type Menu = readonly (readonly Entry[])[];
+/** The groups of a menu, with a rule between them. A name stands for the entries that other areas put there. */
+type Menu = readonly (readonly (Entry | ItemMenuPlace)[])[];
 
 const inWorkspace: Menu = [
   [entry.openEntry, entry.openWithEntry, entry.newWindowEntry, entry.favoriteEntry],
   [entry.newEntry],
   [entry.revealEntry, entry.openInCodeEntry],
+  ['preview'],
   [entry.ignoreEntry],
   [entry.trackedFilesEntry],
   [entry.trackEntry, entry.stopTrackingEntry],
+  ['sync'],
+  ['reconcile', 'diff'],
+  ['claims'],
   [entry.copyEntry, entry.copyAsEntry, entry.pasteEntry, entry.renameEntry],
   [entry.trashEntry],
   [entry.reviewStorageEntry, entry.propertiesEntry],
@@ -23,6 +27,7 @@ const outsideWorkspaces: Menu = [
   [entry.createWorkspaceEntry, entry.favoriteEntry],
   [entry.newEntry],
   [entry.revealEntry, entry.openInCodeEntry],
+  ['preview'],
   [entry.copyEntry, entry.copyAsEntry, entry.pasteEntry, entry.renameEntry],
   [entry.trashEntry],
   [entry.propertiesEntry],
@@ -43,7 +48,7 @@ const emptySpace: Menu = [
 function build(menu: Menu, context: entry.ItemMenuContext): MenuTemplateItem[] {
   return menu.flatMap((group, place) => [
     ...(place > 0 ? [{ type: 'separator' } as const] : []),
-    ...group.map((make) => make(context)),
+    ...group.flatMap((make) => (typeof make === 'string' ? context.added(make) : make(context))),
   ]);
 }
 

@@ -5,16 +5,20 @@ import type { BrowserItem } from '../../widgets/index.ts';
 import { compareByName } from './item-filters.ts';
 import { isStatusShown } from './status-badges.ts';
 
-/** Every changed file of a workspace in one list, named by its place in it. */
-export function buildWorkspaceContextView(
-  statusItems: ReadonlyMap<string, ProtoStatusItem>,
-  workspacePath: string,
-): BrowserItem[] {
+/** The changed files of a whole workspace. */
+export function changedFilesOf(statusItems: ReadonlyMap<string, ProtoStatusItem>): string[] {
+  const paths: string[] = [];
+  for (const [relpath, entry] of statusItems)
+    if (isStatusChanged(entry) && isStatusShown(entry) && !isStatusDir(entry)) paths.push(relpath);
+  return paths;
+}
+
+/** Files from anywhere in a workspace in one list, named by their places in it. */
+export function buildWorkspaceContextView(relpaths: Iterable<string>, workspacePath: string): BrowserItem[] {
   const items: BrowserItem[] = [];
-  // A workspace can have a hundred thousand changes, so each path is only put together.
+  // There can be a hundred thousand of them, so each path is only put together.
   const root = workspacePath.endsWith('/') ? workspacePath : `${workspacePath}/`;
-  for (const [relpath, entry] of statusItems) {
-    if (!isStatusChanged(entry) || !isStatusShown(entry) || isStatusDir(entry)) continue;
+  for (const relpath of relpaths) {
     const abspath = root + relpath;
     const ext = extensionOf(relpath);
     items.push({
