@@ -237,9 +237,8 @@ export class Team {
     }
     const users = ['ann', 'bob'].map((name) => ({ name, password: 'secret-1' }));
     const begin = Object.keys(files).length ? { files: [{ path: '//depot/main', from: 'first' }] } : {};
-    writeFileSync(join(team.folder, 'server.json'), JSON.stringify({ users, ...begin, ...description }));
     const orvik = inside(team.env);
-    await must(orvik('~', 'setup', 'server', 'localhost', '--from', join(team.folder, 'server.json')));
+    await team.setUp({ users, ...begin, ...description });
     for (const name of ['ann', 'bob'] as const) {
       const root = join(team.folder, name);
       const server = ['--xqport', 'localhost', '--xquser', name];
@@ -250,6 +249,13 @@ export class Team {
       team[name] = await Workspace.make(orvik, root);
     }
     return team;
+  }
+
+  /** Changes the server, or makes it. */
+  async setUp(description: object): Promise<void> {
+    const file = join(this.folder, 'server.json');
+    writeFileSync(file, JSON.stringify(description));
+    await must(orvikHere(this.env)('~', 'setup', 'server', 'localhost', '--from', file));
   }
 
   [Symbol.dispose](): void {

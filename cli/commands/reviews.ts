@@ -1,3 +1,20 @@
-import { later } from './not-yet.ts';
+import { command, connection } from '../grammar.ts';
 
-export const reviewCommands = later('hold code reviews', 'describe review', 'create review');
+const reviews = () => import('../server/replies/reviews.ts');
+
+export const reviewCommands = [
+  command({
+    words: 'describe review',
+    help: 'Tells the state of the review of a changelist.',
+    names: { changelist: 'one' },
+    options: connection,
+    run: async (input) => (await reviews()).describeReview(input),
+  }),
+  command({
+    words: 'create review',
+    help: 'Asks for a review of a changelist.',
+    names: { changelist: 'one' },
+    options: connection,
+    run: async (input) => (await reviews()).createReview(input),
+  }),
+];

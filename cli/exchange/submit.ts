@@ -1,11 +1,8 @@
-import { lstatSync } from 'node:fs';
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
-import { ContentWriter } from '../server/contents.ts';
 import { noteExchange } from '../server/exchanges.ts';
-import { isExclusive } from '../server/file-type.ts';
 import { noteHad } from '../server/have.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
 import { findRevision } from '../server/revisions.ts';
@@ -13,12 +10,11 @@ import { shelvedFiles } from '../server/shelves.ts';
 import { checkLocks, findConflicts, recordSubmit, type Submitted } from '../server/submission.ts';
 import { planSync } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
-import { keepFiles } from '../store/keep.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
-import { objectPath } from '../store/objects.ts';
 import { readState } from '../store/state.ts';
 import type { Item } from '../store/tree.ts';
 import { finishClosing } from './closing.ts';
+import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './work.ts';
 
 interface Input extends Given {
@@ -26,8 +22,6 @@ interface Input extends Given {
   description: string | undefined;
   squash: boolean;
 }
-
-const isGoing = ({ action }: OpenFile): boolean => action.endsWith('delete');
 
 /** Hands the open files of a changelist to the server as their newest revisions. It happens whole or not at all. */
 export async function submitChangelist(input: Input, report: Report): Promise<{ body: object }> {
@@ -37,10 +31,7 @@ export async function submitChangelist(input: Input, report: Report): Promise<{ 
   const { number, head } = await withStoreLock(work.store.folder, async () => {
     finishClosing(work);
     const files = checkedFiles(work, change, input.description);
-    const read = await readContents(work, files, report);
-    const contents = new ContentWriter(server);
-    for (const { hash } of read.values()) contents.share(hash, objectPath(work.store.folder, hash));
-    contents.settle();
+    const read = await uploadFiles(work, files, report);
     const { hash } = readState(work.store).head;
     const done = withLock(server.db, () => {
       // Others may have submitted in the meantime.
@@ -88,31 +79,6 @@ function checkedFiles(work: Work, change: number, desc: string | undefined): Ope
 
 const conflicts = (work: Work, change: number, desc = '', files: readonly OpenFile[]): Failure | undefined =>
   findConflicts(work, change, desc, files);
-
-/** Keeps the files as they are now, and reads those again that change while they are read. */
-async function readContents(work: Work, files: readonly OpenFile[], report: Report): Promise<Map<string, Item>> {
-  const { view, store, inStore, paths } = work;
-  const read = new Map<string, Item>();
-  let missing = files.filter((file) => !isGoing(file));
-  for (let tries = 0; missing.length && tries < 5; tries++) {
-    report({ currentFile: paths.relative(view.toLocal(missing[0]!.path)!), progress: read.size / files.length });
-    const places = new Map(missing.map((file) => [file, inStore(view.toLocal(file.path)!)]));
-    const kept = await keepFiles(store, [...places.values()]);
-    for (const [{ path }, place] of places) {
-      const item = kept.get(place);
-      if (!item) throw new Failure('fileNotOnDisk', `${path} is open here, but the file is gone.`);
-      read.set(path, item);
-    }
-    missing = missing.filter(({ path }) => !isAsRead(paths.absolute(view.toLocal(path)!), read.get(path)!));
-  }
-  if (missing.length) throw new Failure('refused', `${missing[0]!.path} is being written to. Nothing was submitted.`);
-  return read;
-}
-
-function isAsRead(path: string, { size, mtime }: Item): boolean {
-  const stats = lstatSync(path, { throwIfNoEntry: false });
-  return stats?.size === size && Math.trunc(stats.mtimeMs) === mtime;
-}
 
 function record(
   work: Work,
@@ -163,12 +129,4 @@ function record(
   db.prepare('UPDATE exchange SET kind = 0 WHERE client = ? AND "change" = ? AND kind = 2').run(client.name, number);
   if (version) noteExchange(server, client.name, version, number, 'submit');
   return number;
-}
-
-/** The type of a file as it is now: it may have become a link, or a program. */
-function typeFor(type: string, item: Item): string {
-  if (item.type === 'L') return 'symlink';
-  const word = type.startsWith('symlink') ? 'binary' : type.split('+')[0]!;
-  const letters = `${item.executable ? 'x' : ''}${isExclusive(type) ? 'l' : ''}`;
-  return word + (letters && `+${letters}`);
 }

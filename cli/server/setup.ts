@@ -5,6 +5,7 @@ import { makeServer, type Server } from './db.ts';
 import { depotTypes, putDepot } from './depots.ts';
 import { Fields } from './fields.ts';
 import { addFirstFiles } from './first-files.ts';
+import { putReview } from './reviews.ts';
 import { putStream, streamTypes } from './streams.ts';
 import { setUser, userStates } from './users.ts';
 
@@ -69,9 +70,7 @@ export function setUpServer(address: Address, description: unknown, folder = pro
     for (const review of wanted.objects('reviews', ['change', 'state'])) {
       const change = numberOf(review.text('change'));
       findChangelist(server, change);
-      db.prepare(
-        'INSERT INTO review (change, state) VALUES (?, ?) ON CONFLICT DO UPDATE SET state = excluded.state',
-      ).run(change, review.text('state'));
+      putReview(server, change, review.text('state'));
     }
   });
 }

@@ -1,0 +1,55 @@
+import { lstatSync } from 'node:fs';
+import { Failure } from '../failure.ts';
+import type { Report } from '../reply.ts';
+import { ContentWriter } from '../server/contents.ts';
+import { isExclusive } from '../server/file-type.ts';
+import type { OpenFile } from '../server/opened.ts';
+import { keepFiles } from '../store/keep.ts';
+import { objectPath } from '../store/objects.ts';
+import type { Item } from '../store/tree.ts';
+import type { Work } from './work.ts';
+
+export const isGoing = ({ action }: Pick<OpenFile, 'action'>): boolean => action.endsWith('delete');
+
+/** Gives the server the contents that open files have now. They get a meaning there by the transaction that names them. */
+export async function uploadFiles(work: Work, files: readonly OpenFile[], report: Report): Promise<Map<string, Item>> {
+  const read = await readFiles(work, files, report);
+  const contents = new ContentWriter(work.server);
+  for (const { hash } of read.values()) contents.share(hash, objectPath(work.store.folder, hash));
+  contents.settle();
+  return read;
+}
+
+/** Keeps the files as they are now, and reads those again that change while they are read. */
+async function readFiles(work: Work, files: readonly OpenFile[], report: Report): Promise<Map<string, Item>> {
+  const { view, store, inStore, paths } = work;
+  const read = new Map<string, Item>();
+  let missing = files.filter((file) => !isGoing(file));
+  for (let tries = 0; missing.length && tries < 5; tries++) {
+    report({ currentFile: paths.relative(view.toLocal(missing[0]!.path)!), progress: read.size / files.length });
+    const places = new Map(missing.map((file) => [file, inStore(view.toLocal(file.path)!)]));
+    const kept = await keepFiles(store, [...places.values()]);
+    for (const [{ path }, place] of places) {
+      const item = kept.get(place);
+      if (!item) throw new Failure('fileNotOnDisk', `${path} is open here, but the file is gone.`);
+      read.set(path, item);
+    }
+    missing = missing.filter(({ path }) => !isAsRead(paths.absolute(view.toLocal(path)!), read.get(path)!));
+  }
+  if (missing.length)
+    throw new Failure('refused', `${missing[0]!.path} is being written to. Save it first, then try again.`);
+  return read;
+}
+
+function isAsRead(path: string, { size, mtime }: Item): boolean {
+  const stats = lstatSync(path, { throwIfNoEntry: false });
+  return stats?.size === size && Math.trunc(stats.mtimeMs) === mtime;
+}
+
+/** The type of a file as it is now: it may have become a link, or a program. */
+export function typeFor(type: string, item: Item): string {
+  if (item.type === 'L') return 'symlink';
+  const word = type.startsWith('symlink') ? 'binary' : type.split('+')[0]!;
+  const letters = `${item.executable ? 'x' : ''}${isExclusive(type) ? 'l' : ''}`;
+  return word + (letters && `+${letters}`);
+}
