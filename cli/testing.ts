@@ -267,3 +267,10 @@ async function must(answer: Promise<Answer>): Promise<void> {
   const { failure } = await answer;
   if (failure) throw new Error(failure);
 }
+
+/** Fails unless there is such a command and it takes every one of its arguments. */
+export function assertTaken(args: readonly string[]): void {
+  const command = findCommand(commands, args);
+  if (!command) throw new Error(`There is no command for: ${args.join(' ')}`);
+  parse(command, args);
+}

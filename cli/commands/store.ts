@@ -136,6 +136,7 @@ export const storeCommands = [
     names: { target: 'one' },
     options: {
       mode: restoreMode,
+      stack: { help: 'Leave the current version where it is: the next one comes on top of it.' },
       preview,
     },
     run: async (input) => (await import('../store/restore.ts')).restoreVersion(input),
@@ -150,6 +151,8 @@ export const storeCommands = [
     words: 'render graph',
     help: 'Draws the timeline.',
     options: {
+      'max-w': { value: 'PIXELS', help: 'Cut the drawing off at this width.' },
+      'max-h': { value: 'PIXELS', help: 'Cut the drawing off at this height.' },
       pl: { value: 'PIXELS', help: 'The distance of the first lane from the left.' },
       pt: { value: 'PIXELS', help: 'The distance of the newest version from the top.' },
       'gap-x': { value: 'PIXELS', help: 'The distance between lanes.' },
@@ -160,7 +163,11 @@ export const storeCommands = [
       'max-versions': { value: 'N', help: 'At most so many versions.' },
       'head-color': { value: 'COLOR', help: 'The ring around the current version.' },
       'track-colors': { value: 'COLORS', help: 'The colours of the lanes, with ";" between them.' },
+      'track-specific-colors': { value: 'PAIRS', help: 'Colours of single lines: "main;red;other;blue".' },
+      theme: { value: 'THEME', help: 'What the drawing stands on: dark or light.' },
       encode: { value: 'FORM', help: 'svg:base64 or svg.' },
+      'res-multiplier': { value: 'N', help: 'Accepted for the client; the drawing is sharp at every size.' },
+      path: { value: 'PATH', help: 'Accepted for the client; the drawing shows every version.' },
       'override-status': { help: 'Accepted for the client; the drawing shows no file status.' },
       'set-status': { help: 'Accepted for the client; the drawing shows no file status.' },
     },

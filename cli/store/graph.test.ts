@@ -70,5 +70,8 @@ test('a drawing can begin at a version, and takes nothing but colours for colour
     [hashes[1]],
   );
   assert.match(graph, /^<svg .*fill="red"/);
-  assert.match(await workspace.failure('render', 'graph', '--head-color', '"/><script/>'), /is no colour/);
+  const small = ['--max-w', '20', '--max-h', '90', '--track-specific-colors', 'main;blue', '--encode', 'svg'];
+  assert.match((await workspace.run('render', 'graph', ...small)).graph, /^<svg .*viewBox="0 0 20 90".*fill="blue"/);
+  for (const option of ['--head-color', '--track-specific-colors'])
+    assert.match(await workspace.failure('render', 'graph', option, 'main;"/><script/>'), /is no colour/);
 });

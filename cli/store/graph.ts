@@ -5,6 +5,8 @@ import { mainId, openStore, readState, type Experiment, type Reference, type Sta
 import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './timeline.ts';
 
 interface Measures {
+  maxWidth: number;
+  maxHeight: number;
   left: number;
   top: number;
   gapX: number;
@@ -15,6 +17,8 @@ interface Measures {
 
 interface GraphInput {
   workdir: string;
+  'max-w': string | undefined;
+  'max-h': string | undefined;
   pl: string | undefined;
   pt: string | undefined;
   'gap-x': string | undefined;
@@ -25,6 +29,8 @@ interface GraphInput {
   'max-versions': string | undefined;
   'head-color': string | undefined;
   'track-colors': string | undefined;
+  'track-specific-colors': string | undefined;
+  theme: string | undefined;
   encode: string | undefined;
 }
 
@@ -35,6 +41,8 @@ const sideColors = ['#b39ddb', '#7fc8b8', '#ebbb4e', '#f29d62', '#f58a86', '#63c
 interface Colors {
   /** For the versions of each lane; further lanes begin again after the first one. */
   lanes: readonly string[];
+  /** For the versions of a line, by its name. */
+  lines: ReadonlyMap<string, string>;
   /** For the ring around the current version. */
   head: string;
 }
@@ -57,6 +65,8 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   const reply = new ProtoGraphStructure();
   if (!nodes.length) return reply;
   const measures: Measures = {
+    maxWidth: numberOf(input['max-w'], Infinity),
+    maxHeight: numberOf(input['max-h'], Infinity),
     left: numberOf(input.pl, 16),
     top: numberOf(input.pt, 34),
     gapX: numberOf(input['gap-x'], 14),
@@ -72,7 +82,11 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
     own,
     ...sideColors.filter((each) => each !== own),
   ];
-  const colors: Colors = { lanes, head: checkColor(input['head-color'] ?? 'white') };
+  const colors: Colors = {
+    lanes,
+    lines: colorsByName(input['track-specific-colors']),
+    head: checkColor(input['head-color'] ?? (input.theme === 'light' ? 'black' : 'white')),
+  };
   const picture = draw(nodes, measures, state.head.hash, colors);
   reply.setEncoding(encoding);
   reply.setGraph(encoding === 'svg' ? picture : Buffer.from(picture).toString('base64'));
@@ -86,7 +100,8 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
 }
 
 function numberOf(text: string | undefined, usual: number): number {
-  const value = text === undefined ? usual : Number(text);
+  if (text === undefined) return usual;
+  const value = Number(text);
   if (!Number.isFinite(value)) throw new Failure('invalidArguments', `"${text}" is no number.`);
   return value;
 }
@@ -96,6 +111,14 @@ function checkColor(color: string): string {
   if (!/^#?\w+$/.test(color))
     throw new Failure('invalidArguments', `"${color}" is no colour: write "red" or "#ff0000".`);
   return color;
+}
+
+/** The colours of lines, from "main;red;other;blue". */
+function colorsByName(text: string | undefined): Map<string, string> {
+  const colors = new Map<string, string>();
+  const parts = text?.split(';') ?? [];
+  for (let at = 0; at < parts.length; at += 2) colors.set(parts[at]!, checkColor(parts[at + 1] ?? ''));
+  return colors;
 }
 
 /** Versions that follow each other, with the rows that they take up. */
@@ -161,12 +184,13 @@ function colorOf({ id, properties }: Experiment): string {
 }
 
 function draw(nodes: readonly Node[], measures: Measures, head: string, colors: Colors): string {
-  const { left, top, gapX, gapY, radius, line } = measures;
+  const { maxWidth, maxHeight, left, top, gapX, gapY, radius, line } = measures;
   const rows = new Map(nodes.map(({ version }, row) => [version.hash, row]));
   const x = (row: number): number => left + nodes[row]!.lane * gapX;
   const y = (row: number): number => top + row * gapY;
   const [main = '', ...others] = colors.lanes;
-  const color = ({ lane }: Node): string => (lane && others.length ? others[(lane - 1) % others.length]! : main);
+  const color = ({ lane, reference }: Node): string =>
+    colors.lines.get(reference) ?? (lane && others.length ? others[(lane - 1) % others.length]! : main);
   const lines = nodes.map((node, row) => {
     const parent = rows.get(node.version.parent);
     if (parent === undefined) return '';
@@ -181,8 +205,8 @@ function draw(nodes: readonly Node[], measures: Measures, head: string, colors: 
     const mark = node.version.hash === head ? ` style="stroke:${colors.head}"` : '';
     return `<circle cx="${x(row)}" cy="${y(row)}" r="${radius}" fill="${color(node)}"${mark}/>`;
   });
-  const width = Math.max(...nodes.map((_, row) => x(row))) + radius + line + 1;
-  const height = y(nodes.length - 1) + gapY / 2;
+  const width = Math.min(Math.max(...nodes.map((_, row) => x(row))) + radius + line + 1, maxWidth);
+  const height = Math.min(y(nodes.length - 1) + gapY / 2, maxHeight);
   const size = `width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"`;
   // Side lines first, so that the main line and all circles lie on top.
   return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none" stroke-width="${line}">${lines.reverse().join('')}${circles.join('')}</svg>`;

@@ -25,6 +25,7 @@ export async function restoreVersion(input: {
   workdir: string;
   target: string;
   mode: string | undefined;
+  stack: boolean;
   preview: boolean;
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
@@ -39,7 +40,7 @@ export async function restoreVersion(input: {
     if (!input.preview) {
       lost = await carryOut(store, plan);
       state.stage = null;
-      if (input.target !== 'HEAD')
+      if (input.target !== 'HEAD' && !input.stack)
         state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
     }
     return restoreReply(plan);

@@ -57,6 +57,20 @@ describe('versions', { concurrency: 8 }, () => {
     assert.deepEqual(await workspace.status(), {});
   });
 
+  test('an older version can be stacked on the current one', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ hull: 'old' });
+    const first = await workspace.save('first');
+    workspace.write({ hull: 'new' });
+    await workspace.save('second');
+    await workspace.run('restore', 'version', first, '--stack');
+    assert.equal(workspace.files()['hull'], 'old');
+    assert.deepEqual(Object.keys(await workspace.status()), ['hull']);
+    await workspace.save('third');
+    const { versionsList } = await workspace.run('list', 'versions');
+    assert.equal(versionsList.length, 3);
+  });
+
   test('many files take the same road', async () => {
     using workspace = await Workspace.make();
     const files = Array.from({ length: 16_000 }, (_, i) => [`group ${i % 40}/${i}`, i % 50 ? '' : `${i}`]);

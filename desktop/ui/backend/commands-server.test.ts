@@ -1,4 +1,5 @@
 import { after, before, describe, test } from 'node:test';
+import { assertTaken } from '../../../cli/testing.ts';
 import { CannedBackEnd, emptyMessage, type Calls } from '../testing/canned-back-end.ts';
 import * as backend from './index.ts';
 
@@ -288,5 +289,7 @@ describe('commands for the server', () => {
   before(() => canned.install());
   after(() => canned.remove());
 
-  test('make exactly their argument lists', () => canned.check(emptyMessage, calls));
+  test('make exactly their argument lists, which the back end takes', async () => {
+    for (const args of await canned.check(emptyMessage, calls)) assertTaken(args);
+  });
 });

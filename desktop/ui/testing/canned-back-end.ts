@@ -41,13 +41,17 @@ export class CannedBackEnd {
     setExecutablePath(undefined);
   }
 
-  async check(reply: Message | string, calls: Calls): Promise<void> {
+  /** Resolves with the argument lists, each of which was as it must be. */
+  async check(reply: Message | string, calls: Calls): Promise<string[][]> {
     this.reply = reply;
+    const lists: string[][] = [];
     for (const [call, args] of calls) {
       this.asked = [];
       await call();
       const words = args.split(' ').map((word) => (word === "''" ? '' : word.replaceAll('␣', ' ')));
       assert.deepEqual(this.asked, [words]);
+      lists.push(words);
     }
+    return lists;
   }
 }
