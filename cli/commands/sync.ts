@@ -1,11 +1,13 @@
 import { command, connection } from '../grammar.ts';
-import { later } from './not-yet.ts';
 
 const previews = () => import('../server/replies/previews.ts');
+const reconcile = () => import('../exchange/reconcile.ts');
 const sync = () => import('../exchange/sync.ts');
 const exchange = () => import('../exchange/exchanges.ts');
 
 const limitFiles = { value: 'N', help: 'At most so many files for each changelist.' } as const;
+
+const changelist = { value: 'CHANGELIST', help: 'Opens them there instead of in the default changelist.' } as const;
 
 export const syncCommands = [
   command({
@@ -67,7 +69,30 @@ export const syncCommands = [
     streams: true,
     run: async (input, report) => (await import('../exchange/submit.ts')).submitChangelist(input, report),
   }),
-  ...later('reconcile files', 'reconcile files', 'reconcile included'),
-  ...later('reconcile versions', 'reconcile version'),
-  ...later('reconcile attributes', 'reconcile attributes'),
+  command({
+    words: 'reconcile files',
+    help: 'Opens files that were added, edited, deleted or moved without a check out.',
+    names: { patterns: 'any' },
+    options: { changelist, dir: { help: 'Takes every pattern for a folder.' }, ...connection },
+    run: async (input) => (await reconcile()).reconcileFiles(input),
+  }),
+  command({
+    words: 'reconcile included',
+    help: 'Does the same for all files that versions are kept of.',
+    options: { changelist },
+    run: async (input) => (await reconcile()).reconcileIncluded(input),
+  }),
+  command({
+    words: 'reconcile version',
+    help: 'Does the same for the files in which a version differs from the server.',
+    names: { target: 'optional' },
+    options: { changelist, ...connection },
+    run: async (input) => (await reconcile()).reconcileVersion(input),
+  }),
+  command({
+    words: 'reconcile attributes',
+    help: 'Brings the attributes of files in line with the server. Files of this server have none.',
+    options: connection,
+    run: async (input) => (await reconcile()).reconcileAttributes(input),
+  }),
 ];

@@ -12,8 +12,9 @@ import { fileOnDisk } from '../server/opening.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
 import { withLock } from '../store/lock.ts';
 import { openStore, pathIn, type State } from '../store/state.ts';
+import { runsAlike } from '../store/tree.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
-import { contentAt, type Work } from './work.ts';
+import { contentAt, itemOf, type Work } from './work.ts';
 
 /** What the wire schema calls a conflict with a sync. */
 const syncType = 1;
@@ -39,10 +40,11 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
   let isOpen = false;
   for (const step of plan.steps) {
     const { local, had, to } = step;
-    const mine = fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
+    const stats = fileOnDisk(work, local);
+    const mine = stats ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
-    if (mine === theirs) sorted.same.push(step);
-    else if (force || !mine || mine === had?.hash) sorted.changed.push(step);
+    if (mine === theirs && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);
+    else if (force || !mine || mine === had?.hash || mine === theirs) sorted.changed.push(step);
     else {
       const path = work.inStore(local);
       const choice = choices.get(path);

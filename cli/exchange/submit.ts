@@ -126,7 +126,10 @@ function record(
     wasComplete ? number : client.complete,
     client.name,
   );
-  db.prepare('UPDATE exchange SET kind = 0 WHERE client = ? AND "change" = ? AND kind = 2').run(client.name, number);
+  // Versions that were reconciled into the changelist are submitted with it.
+  db.prepare(
+    'UPDATE OR REPLACE exchange SET kind = 0, "change" = ? WHERE client = ? AND "change" = ? AND kind = 2',
+  ).run(number, client.name, change && number);
   if (version) noteExchange(server, client.name, version, number, 'submit');
   return number;
 }

@@ -2,7 +2,7 @@ import { withLock } from '../database.ts';
 import type { Report } from '../reply.ts';
 import { findChangelist } from '../server/changelists.ts';
 import { noteExchange, standsFor } from '../server/exchanges.ts';
-import { noteHad } from '../server/have.ts';
+import { hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { placesOf } from '../server/replies/files.ts';
 import { changeFor, checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
@@ -12,6 +12,7 @@ import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
 import { markMoment } from '../store/working-copy.ts';
 import { finishClosing } from './closing.ts';
+import { forbidWriting } from './revert.ts';
 import { sortSteps, type Sorted } from './local-conflicts.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
@@ -139,17 +140,20 @@ async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof bri
     note(batch);
     done += batch.length;
   }
+  for (const { local } of sorted.same) forbidWriting(work, local);
   note([...sorted.same, ...sorted.kept]);
 }
 
+/** Has the versions take in what came from the server. */
 async function noteInVersions(
-  { server, client, store }: Work,
+  work: Work,
   state: State,
   change: number,
   versions: How['versions'],
   edits: readonly Edit[],
   onDisk: readonly Edit[],
 ): Promise<void> {
+  const { server, client, store } = work;
   const root = rootOf(state);
   const isNew = versions !== 'same' && change > 0;
   const message = isNew ? findChangelist(server, change).desc.trim() || `Changelist ${change}` : '';
@@ -162,6 +166,16 @@ async function noteInVersions(
     const isSynced = root && standsFor(server, client.name, root.hash);
     const hash = beginAnew(store, state, message, isSynced ? root.hash : '');
     noteExchange(server, client.name, hash, change, 'sync');
+    // Below all others goes a version with everything that came from the server, also before this sync.
+    if (!isSynced) return replay(store, state, hadEdits(work, state), onDisk);
   }
   if (rootOf(state)) await replay(store, state, edits, onDisk);
+}
+
+function hadEdits({ server, client, store, scope, inStore }: Work, state: State): Edit[] {
+  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  return [...hadBelow(server, client.name, scope).values()].flatMap((had): Edit[] => {
+    const path = inStore(had.local);
+    return rules.covers(path) ? [[path, itemOf({ ...had, time: Date.now() })]] : [];
+  });
 }

@@ -24,7 +24,12 @@ export class Opener {
   }
 
   /** Opens a file that the client workspace has. `name` is what a refusal calls it. */
-  openKnown({ path }: ServerFile, had: Had, action: 'edit' | 'delete' | 'move/delete', name: string): boolean {
+  openKnown(
+    { path }: Pick<ServerFile, 'path'>,
+    had: Had,
+    action: 'edit' | 'delete' | 'move/delete',
+    name: string,
+  ): boolean {
     // A file that came from another stream is new in this one.
     const rev = had.path === path ? had.rev : 0;
     return this.open(

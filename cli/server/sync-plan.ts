@@ -87,6 +87,10 @@ function revisionFor({ server }: Site, head: Revision, rev: string): Revision | 
   return isBeyond ? head : findRevisionAt(server, head.path, rev);
 }
 
+/** The files of a client workspace that submits have touched since a changelist. */
+export const changedSince = (site: Site, change: number): Iterable<string> =>
+  change ? newerFiles(site, change, newest(site)).keys() : [];
+
 function newerFiles({ server, view }: Site, from: number, to: number): Map<string, Revision> {
   const found = new Map<string, Revision>();
   for (const range of view.rangesBelow('')) {

@@ -1,0 +1,178 @@
+import type { Stats } from 'node:fs';
+import {
+  ProtoCmdReconcileAttributes,
+  ProtoCmdReconcileFiles,
+  ProtoCmdReconcileVersion,
+  ProtoRename,
+} from '../../desktop/ui/schema/index.ts';
+import { withLock } from '../database.ts';
+import { fill } from '../fill.ts';
+import { ownPending } from '../server/changelists.ts';
+import { exchangesOf, exchangeKinds, noteExchange } from '../server/exchanges.ts';
+import { isExecutable } from '../server/file-type.ts';
+import { findHad, hadBelow, type Had } from '../server/have.ts';
+import { findOpen } from '../server/opened.ts';
+import { fileOnDisk, Opener } from '../server/opening.ts';
+import { placesOf } from '../server/replies/files.ts';
+import { findRevision, isDeleted } from '../server/revisions.ts';
+import { changedSince } from '../server/sync-plan.ts';
+import { isSafePath } from '../server/view.ts';
+import type { Given } from '../settings.ts';
+import { readIgnoreFile, Rules } from '../store/rules.ts';
+import { scan, topFolders } from '../store/scan.ts';
+import { readState, type State } from '../store/state.ts';
+import { Bit } from '../store/status-bits.ts';
+import { findVersion } from '../store/timeline.ts';
+import { differences, TreeReader } from '../store/tree.ts';
+import { allowWriting } from './checkout.ts';
+import { finishClosing } from './closing.ts';
+import { rootOf } from './replay.ts';
+import { contentAt, openWork, type Work } from './work.ts';
+
+// All of these commands find places where a file may differ from what the workspace had from the server, each in its own
+// way. What then differs is opened.
+
+type Input = Given & { changelist: string | undefined };
+
+/** Opens what was added, edited, deleted or moved without a check out. */
+export async function reconcileFiles(input: Input & { patterns: string[] }): Promise<ProtoCmdReconcileFiles> {
+  const work = openWork(input);
+  const state = readState(work.store);
+  const places = placesOf(work, input.patterns.length ? input.patterns : ['...']);
+  const isChosen = (local: string): boolean =>
+    places.some((place) => !place || local === place || local.startsWith(`${place}/`));
+  const paths = [...(await changedPaths(work, state)), ...(await untrackedPaths(work, state, places))];
+  return filesReply(openDifferent(work, paths.filter(isChosen), input.changelist));
+}
+
+/** The same for all files that versions are kept of. */
+export async function reconcileIncluded(input: Input): Promise<ProtoCmdReconcileFiles> {
+  const work = openWork(input);
+  return filesReply(openDifferent(work, await changedPaths(work, readState(work.store)), input.changelist));
+}
+
+const filesReply = ({ skipped, records }: Reconciled): ProtoCmdReconcileFiles =>
+  fill(new ProtoCmdReconcileFiles(), { entries: records, skipped });
+
+/** The same for the files in which a version differs from the server. No other file is looked at. */
+export function reconcileVersion(input: Input & { target: string | undefined }): ProtoCmdReconcileVersion {
+  const work = openWork(input);
+  const state = readState(work.store);
+  const version = findVersion(state, input.target);
+  const { records, opened, change } = openDifferent(work, versionPaths(work, state, version.tree), input.changelist);
+  if (opened.length) noteExchange(work.server, work.client.name, version.hash, change, 'pending');
+  const pathsOf = (...actions: string[]): string[] =>
+    opened.filter(({ action }) => actions.includes(action)).map(({ path }) => work.view.toLocal(path)!);
+  const renames = opened
+    .filter(({ action }) => action === 'move/add')
+    .map(({ path, source }) =>
+      fill(new ProtoRename(), { from: work.view.toLocal(source)!, to: work.view.toLocal(path)! }),
+    );
+  return fill(new ProtoCmdReconcileVersion(), {
+    reconciled: records,
+    detectedadd: pathsOf('add'),
+    detecteddelete: pathsOf('delete'),
+    detectededit: pathsOf('edit'),
+    detectedrename: renames,
+  });
+}
+
+/** Files of this server have no attributes of their own, so there are none to bring in line. */
+export function reconcileAttributes(input: Given): ProtoCmdReconcileAttributes {
+  const { store } = openWork(input);
+  return fill(new ProtoCmdReconcileAttributes(), { version: readState(store).head.hash });
+}
+
+/**
+ * The first version holds what the workspace had from the server at a changelist, when a sync has made it. Against that
+ * other versions are compared folder by folder.
+ */
+function reference({ server, client }: Work, state: State): { tree: string; change: number } {
+  const root = rootOf(state);
+  const own = exchangesOf(server, client.name).findLast(
+    ({ hash, kind }) => kind === exchangeKinds.sync && hash === root?.hash,
+  );
+  return own ? { tree: root!.tree, change: own.change } : { tree: '', change: 0 };
+}
+
+/** Where a folder of a version can differ from what the workspace has. */
+export function versionPaths(work: Work, state: State, tree: string): string[] {
+  const { tree: known, change } = reference(work, state);
+  const found = new Set<string>();
+  for (const { path } of differences(new TreeReader(work.store.folder), known, tree)) found.add(work.fromStore(path));
+  for (const local of changedSince(work, change)) found.add(local);
+  if (!known) for (const local of hadBelow(work.server, work.client.name, work.scope).keys()) found.add(local);
+  return [...found];
+}
+
+/** Where the files that versions are kept of can differ from what the workspace has. */
+async function changedPaths(work: Work, state: State): Promise<string[]> {
+  const changed = await scan(work.store, state, { untouched: false, everything: false });
+  const own = changed.filter((each) => !each.isFolder && !(each.state & (Bit.ignored | Bit.excluded)));
+  return [...own.map(({ path }) => work.fromStore(path)), ...versionPaths(work, state, topFolders(state).stage)];
+}
+
+/** All files at some places that no versions are kept of: of these nothing is known but what lies on the disk. */
+async function untrackedPaths(work: Work, state: State, places: readonly string[]): Promise<string[]> {
+  const rules = new Rules(state.tracked, readIgnoreFile(work.store.root));
+  if (rules.tracksAll) return [];
+  const all = await scan(work.store, state, { untouched: false, everything: true });
+  const found = all
+    .filter((each) => !each.isFolder && each.state & Bit.excluded)
+    .map(({ path }) => work.fromStore(path));
+  for (const place of places)
+    for (const local of hadBelow(work.server, work.client.name, place).keys())
+      if (!rules.covers(work.inStore(local))) found.push(local);
+  return found;
+}
+
+export interface Reconciled extends Pick<Opener, 'opened'> {
+  records: ReturnType<Opener['records']>;
+  skipped: Opener['skipped']['list'];
+  /** The changelist that holds them. */
+  change: number;
+}
+
+/** Opens those files of a list that differ from what the workspace has, unless they are open already. */
+export function openDifferent(work: Work, locals: readonly string[], changelist: string | undefined): Reconciled {
+  const { server, client, view, paths } = work;
+  finishClosing(work);
+  const added: { local: string; stats: Stats; hash: string }[] = [];
+  const deleted: { local: string; had: Had }[] = [];
+  const edited: typeof deleted = [];
+  for (const local of [...new Set(locals)].sort()) {
+    const path = isSafePath(local) ? view.toDepot(local) : undefined;
+    if (path === undefined || findOpen(server, client.name, path)) continue;
+    const [stats, had] = [fileOnDisk(work, local), findHad(server, client.name, local)];
+    if (!stats && had) deleted.push({ local, had });
+    if (!stats) continue;
+    const hash = contentAt(paths.absolute(local));
+    if (!had) {
+      // What is the same on the server, and was not fetched yet, is no new file.
+      const head = findRevision(server, path);
+      if (!head || isDeleted(head) || head.hash !== hash) added.push({ local, stats, hash });
+    } else if (hash !== had.hash || runsOtherwise(stats, had)) edited.push({ local, had });
+  }
+  const opener = withLock(server.db, () => {
+    const made = new Opener(work, ownPending(work, changelist));
+    const open = ({ local, had }: (typeof deleted)[number], action: 'edit' | 'delete' | 'move/delete'): boolean =>
+      made.openKnown({ path: view.toDepot(local)! }, had, action, paths.relative(local));
+    for (const each of edited) if (open(each, 'edit')) allowWriting(work, each.local);
+    for (const { local, stats, hash } of added) {
+      // A new file with the content of one that has gone is that one, moved.
+      const at = stats.size ? deleted.findIndex(({ had }) => had.hash === hash) : -1;
+      const from = deleted[at];
+      const source = from && open(from, 'move/delete') ? view.toDepot(from.local)! : '';
+      if (from) deleted.splice(at, 1);
+      if (made.openNew(local, stats, paths.relative(local), source)) allowWriting(work, local);
+    }
+    for (const each of deleted) open(each, 'delete');
+    return made;
+  });
+  const { opened, skipped } = opener;
+  return { opened, records: opener.records(), skipped: skipped.list, change: ownPending(work, changelist) };
+}
+
+/** Windows doesn't say of a file whether it can be run. */
+const runsOtherwise = (stats: Stats, { type }: Had): boolean =>
+  process.platform !== 'win32' && stats.isFile() && Boolean(stats.mode & 0o100) !== isExecutable(type);
