@@ -35,6 +35,7 @@ const kinds = {
   changelistUnknown: ['changelists', 0],
   changelistOfOtherClient: ['changelists', 1],
   changelistNotEmpty: ['changelists', 2],
+  nothingToOpen: ['changelists', 3],
   changelistNumberWrong: ['changelists', 4],
   alreadyShelved: ['changelists', 6],
   streamUnknown: ['streams', 0],

@@ -1,5 +1,5 @@
-import { Failure } from '../failure.ts';
 import { command } from '../grammar.ts';
+import { notYet } from './not-yet.ts';
 import { restoreMode } from './store.ts';
 
 export const experimentCommands = [
@@ -73,12 +73,16 @@ export const experimentCommands = [
       mode: restoreMode,
       'create-version': { help: 'Make a version of them at once.' },
       preview: { help: 'Only say what would happen.' },
-      changelist: { value: 'NUMBER', help: 'Open them in a changelist on the server.' },
+      changelist: {
+        value: 'NUMBER',
+        help: 'Open them in this changelist on the server; in a new one when it is empty.',
+      },
       shelve: { value: 'NUMBER', help: 'Shelve them on the server.' },
     },
     async run(input) {
-      if (input.changelist !== undefined || input.shelve !== undefined)
-        throw new Failure('refused', 'Experiments can not be handed to the server yet.');
+      if (input.changelist !== undefined)
+        return (await import('../exchange/experiment.ts')).copyToChangelist({ ...input, changelist: input.changelist });
+      if (input.shelve !== undefined) notYet('shelve experiments');
       const { applyExperiment, mergeExperiment } = await import('../store/experiment-merge.ts');
       return input.merge ? mergeExperiment(input) : applyExperiment(input);
     },

@@ -84,3 +84,20 @@ test('what versions are not kept of is found by patterns alone', async () => {
     all.map((each) => ['default', ...each]),
   );
 });
+
+test('an experiment goes into a changelist of its own, with what was not saved yet', async () => {
+  using team = await Team.make(first);
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('create', 'experiment', 'Night', '--description', 'Darker');
+  assert.match(await ann.failure('copy', 'experiment', 'Night', '--changelist', ''), /^changelists\/3/);
+  await ann.run('checkout', 'edit.txt');
+  ann.write({ 'edit.txt': 'night', 'moon.png': 'moon' });
+  const { changelist } = await ann.run('copy', 'experiment', 'Night', '--changelist', '');
+  assert.deepEqual(await openIn(ann), [
+    [changelist, 'edit', 'edit.txt'],
+    [changelist, 'add', 'moon.png'],
+  ]);
+  assert.equal((await ann.run('describe', 'changelist', changelist)).changelist.desc, 'Night\n\nDarker');
+  assert.deepEqual(await ann.status(), {});
+});
