@@ -9,4 +9,8 @@ export class SingleFlight<T> {
     this.running.set(key, pending);
     return pending;
   }
+
+  isRunning(key: string): boolean {
+    return this.running.has(key);
+  }
 }

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { manifest } from '../../app/shared/manifest.ts';
+import { TaskQueue } from '../core/index.ts';
 
 type Properties = Record<string, unknown>;
 
@@ -26,7 +27,7 @@ export class AnalyticsClient {
   private session: Properties = {};
   private queue: AnalyticsEvent[] = [];
   private timer?: ReturnType<typeof setTimeout>;
-  private sending: Promise<void> = Promise.resolve();
+  private readonly sending = new TaskQueue();
 
   identify(user: string): void {
     this.user = user;
@@ -62,7 +63,7 @@ export class AnalyticsClient {
   flush(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
-    return (this.sending = this.sending.then(() => this.send()));
+    return this.sending.run(() => this.send());
   }
 
   private async send(): Promise<void> {

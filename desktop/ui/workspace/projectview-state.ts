@@ -7,13 +7,14 @@ import {
   DiskNavigationService,
   emptyNavigation,
   FeatureFlagsService,
+  newsOf,
   ProjectViewStateService,
   showInfoSnackbar,
   WORKSPACE_VIEWS,
   WorkspaceView,
 } from '../core/index.ts';
 import { TelemetryService } from '../telemetry/index.ts';
-import { isActiveWorkspaceCwd, movedToOtherWorkspace } from '../widgets/index.ts';
+import { movedToOtherWorkspace } from '../widgets/index.ts';
 import { FileWatcherService } from './file-watcher.service.ts';
 import { WorkspaceConnection } from './workspace-connection.ts';
 import { getActiveWorkspaceView, getWorkspaceViewOrder } from './workspace-tabs.ts';
@@ -61,9 +62,12 @@ export class ProjectViewState {
     featureFlagsService.onToggleFeatureFlag$.pipe(takeUntilDestroyed()).subscribe(({ name, active }) => {
       if (name === AGENTS_FLAG) this.onToggleAgents(active);
     });
-    this.projectViewStateService.onChangeWorkspaceView$.pipe(takeUntilDestroyed()).subscribe((value) => {
-      if (isActiveWorkspaceCwd(value.getCwd(), this.activeNav())) this.chosenView.set(value.getContents());
-    });
+    this.projectViewStateService.onChangeWorkspaceView$
+      .pipe(
+        newsOf(() => this.activeNav().workspacePath),
+        takeUntilDestroyed(),
+      )
+      .subscribe((value) => this.chosenView.set(value.getContents()));
     diskNavigation.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onDirectoryNavigation(nav));
     diskNavigation.onRefresh$.pipe(takeUntilDestroyed()).subscribe((nav) => this.enter(nav));
     inject(FileWatcherService)

@@ -1,3 +1,4 @@
+import { TaskQueue } from '../task-queue.ts';
 import { loadJsonFile, pathExists, renamePathSync, saveJsonFile } from './file-system.ts';
 
 /**
@@ -8,7 +9,7 @@ export class SharedListFile<T> {
   private readonly path: string;
   private readonly read: (parsed: unknown) => T[] | Promise<T[]>;
   private readonly write: (items: T[]) => unknown;
-  private lastChange: Promise<unknown> = Promise.resolve();
+  private readonly changes = new TaskQueue();
 
   /** `read` throws when it can't make sense of what the file holds. */
   constructor(path: string, read: (parsed: unknown) => T[] | Promise<T[]>, write: (items: T[]) => unknown) {
@@ -31,7 +32,7 @@ export class SharedListFile<T> {
    * Answering nothing leaves the file alone. Changes of one window run one after another.
    */
   change(known: () => T[], edit: (items: T[]) => T[] | undefined): Promise<void> {
-    const turn = this.lastChange.then(async () => {
+    return this.changes.run(async () => {
       let damaged = false;
       const stored = await this.load().catch(() => {
         damaged = true;
@@ -42,7 +43,5 @@ export class SharedListFile<T> {
       if (damaged) renamePathSync(this.path, `${this.path}.damaged`);
       await this.save(items);
     });
-    this.lastChange = turn.catch(() => undefined);
-    return turn;
   }
 }

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { TaskQueue } from '../task-queue.ts';
 
 type Move = () => Promise<unknown>;
 
@@ -18,7 +19,8 @@ export class BackwardsForwardsService {
   private entries: Entry[] = [];
   /** Index of the last entry that is in effect; -1 when all are undone. */
   private current = -1;
-  private lastStep: Promise<unknown> = Promise.resolve();
+  /** Two quick presses are two steps: the second waits until the first is done. */
+  private readonly steps = new TaskQueue();
 
   stack(prevAction: Move, nextAction: Move): void {
     this.entries = [...this.entries.slice(0, this.current + 1), { prevAction, nextAction }].slice(-MOST_ENTRIES);
@@ -27,7 +29,7 @@ export class BackwardsForwardsService {
 
   /** Undoes the last move; false when there is none. */
   goBackward(): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.steps.run(async () => {
       const entry = this.entries[this.current];
       if (!entry) return false;
       await entry.prevAction();
@@ -38,7 +40,7 @@ export class BackwardsForwardsService {
 
   /** Redoes the next undone move; false when there is none. */
   goForward(): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.steps.run(async () => {
       const entry = this.entries[this.current + 1];
       if (!entry) return false;
       await entry.nextAction();
@@ -61,12 +63,5 @@ export class BackwardsForwardsService {
 
   position(): number {
     return this.current;
-  }
-
-  /** Two quick presses are two steps: the second waits until the first is done. */
-  private inTurn(step: () => Promise<boolean>): Promise<boolean> {
-    const result = this.lastStep.then(step);
-    this.lastStep = result.catch(() => undefined);
-    return result;
   }
 }

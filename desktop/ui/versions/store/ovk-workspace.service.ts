@@ -26,7 +26,7 @@ import {
   type VersionReference,
   type VersionSummary,
 } from '../../backend/index.ts';
-import { WorkdirValue } from '../../core/index.ts';
+import { SingleFlight, WorkdirValue } from '../../core/index.ts';
 import {
   type ProtoCmdIgnore,
   type ProtoCmdIsTracked,
@@ -43,7 +43,7 @@ import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
 import { type RestoredVersion, StoreEvents, tell } from './store-events.ts';
 import type { IgnoredInDirResult, StoreHead, WorkspaceStoreRecord } from './workspace-store-record.ts';
-import { joinRun, WorkspaceTaskQueue } from './workspace-task-queue.ts';
+import { WorkspaceTaskQueue } from './workspace-task-queue.ts';
 
 export interface RestoreOptions {
   mode?: RestoreMode;
@@ -62,8 +62,8 @@ export class OvkWorkspaceService extends StoreEvents {
   private readonly scans = new StatusScans(this.queue, this);
   private readonly _workspaces = new Map<string, WorkspaceStoreRecord>();
   private readonly _graphs = new Map<string, WorkdirValue<ProtoGraphStructure>>();
-  private readonly _pendingReload = new Map<string, Promise<void>>();
-  private readonly _pendingRenderGraph = new Map<string, Promise<void>>();
+  private readonly _pendingReload = new SingleFlight<void>();
+  private readonly _pendingRenderGraph = new SingleFlight<void>();
   private readonly _stageRunning = new RunningWorkspaces();
   private readonly _unstageRunning = new RunningWorkspaces();
   private readonly _createVersionRunning = new RunningWorkspaces();
@@ -73,7 +73,7 @@ export class OvkWorkspaceService extends StoreEvents {
 
   /** Reads the store anew. A call while one is queued or running joins it. */
   reload(workdir: string): Promise<void> {
-    return joinRun(this._pendingReload, workdir, () =>
+    return this._pendingReload.run(workdir, () =>
       this.queueTask(workdir, () => this.load(workdir), { mutates: false }),
     );
   }
@@ -252,7 +252,7 @@ export class OvkWorkspaceService extends StoreEvents {
 
   /** Draws the history. A call while a drawing is queued or under way joins it, whatever its own options. */
   renderGraph(workdir: string, options: RenderGraphOptions): Promise<void> {
-    return joinRun(this._pendingRenderGraph, workdir, () =>
+    return this._pendingRenderGraph.run(workdir, () =>
       this.queueTask(workdir, () => this.draw(workdir, options), { mutates: false }),
     );
   }
@@ -324,7 +324,7 @@ export class OvkWorkspaceService extends StoreEvents {
   }
 
   loadingRepo(workdir: string): boolean {
-    return this._pendingReload.has(workdir);
+    return this._pendingReload.isRunning(workdir);
   }
 
   /** Whether a scan runs; one that waits for its turn doesn't count. */

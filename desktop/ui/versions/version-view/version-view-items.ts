@@ -1,6 +1,13 @@
 import type { VersionComparison, VersionItemModel } from '../../backend/index.ts';
 import { dateTimeFormatter, formatBytes, PreviewType, previewTypeOf } from '../../core/index.ts';
-import { emptyBadge, type ItemBadge, type ItemStats, type ItemSysStats } from '../../widgets/index.ts';
+import {
+  changeBadge,
+  type ChangeKind,
+  emptyBadge,
+  type ItemBadge,
+  type ItemStats,
+  type ItemSysStats,
+} from '../../widgets/index.ts';
 
 /** An entry in the list of a version's files. */
 export interface VersionViewItem {
@@ -11,37 +18,7 @@ export interface VersionViewItem {
   sysStats: ItemSysStats;
 }
 
-export type StatusKind = 'added' | 'modified' | 'deleted' | 'renamed';
-
-const looks: Record<StatusKind, { icon: string; folderText: string; changeText: string }> = {
-  added: {
-    icon: 'letsAddSquareFill',
-    folderText: 'Item has been added to your local workspace.',
-    changeText: 'Item was added in this version.',
-  },
-  modified: {
-    icon: 'iconoirEdit',
-    folderText: 'Item has been modified on disk.',
-    changeText: 'Item was modified in this version.',
-  },
-  deleted: {
-    icon: 'featherFileMinus',
-    folderText: 'Item has been deleted on disk.',
-    changeText: 'Item was deleted in this version.',
-  },
-  renamed: {
-    icon: 'featherCornerUpRight',
-    folderText: 'Item was renamed in this version.',
-    changeText: '',
-  },
-};
-
-const badgeOf = (kind: StatusKind, tooltip: string): ItemBadge => ({
-  ...emptyBadge,
-  icon: looks[kind].icon,
-  iconClass: `ovk-item-icon-${kind}`,
-  tooltip,
-});
+export type StatusKind = Exclude<ChangeKind, 'ignored'>;
 
 /** What became of each path since the version before. Of several answers for one path the last one counts. */
 export function buildStatusKindByPath(comparison: VersionComparison | null): ReadonlyMap<string, StatusKind> {
@@ -111,7 +88,7 @@ export function buildUnfilteredFileView(
     .toSorted((a, b) => Number(b.isDir) - Number(a.isDir) || compare(a.basename, b.basename))
     .map((item) => {
       const kind = kinds.get(item.path);
-      return itemOf(item, item.basename, kind && badgeOf(kind, looks[kind].folderText));
+      return itemOf(item, item.basename, kind && changeBadge(kind));
     });
   return folder ? [parentEntry, ...items] : items;
 }
@@ -120,11 +97,13 @@ export function buildUnfilteredFileView(
 export function buildFilteredFileView(comparison: VersionComparison | null): VersionViewItem[] {
   if (!comparison) return [];
   const changed = (items: readonly VersionItemModel[], kind: StatusKind): VersionViewItem[] =>
-    items.filter(({ isDir }) => !isDir).map((item) => itemOf(item, item.path, badgeOf(kind, looks[kind].changeText)));
+    items
+      .filter(({ isDir }) => !isDir)
+      .map((item) => itemOf(item, item.path, changeBadge(kind, `Item was ${kind} in this version.`)));
   const renamed = comparison.renamed
     .filter(({ to }) => !to.isDir)
     .map(({ from, to }) =>
-      itemOf(to, to.path, badgeOf('renamed', `Item was renamed from ${from.path} in this version.`)),
+      itemOf(to, to.path, changeBadge('renamed', `Item was renamed from ${from.path} in this version.`)),
     );
   return [
     ...changed(comparison.added, 'added'),

@@ -3,6 +3,7 @@ import { MatSnackBar } from '@angular/material/snack-bar';
 import { errorToMessage } from '../../backend/index.ts';
 import {
   createFile,
+  fromBase64,
   HostBridge,
   joinPath,
   normalizePath,
@@ -13,8 +14,6 @@ import {
 } from '../../core/index.ts';
 import { DirectoryListing } from './directory-listing.ts';
 import { firstFreeName, pictureNames } from './free-name.ts';
-
-const fromBase64 = (text: string): Uint8Array => Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
 
 /** Copies items to the system's clipboard, and takes in what lies there. */
 @Injectable()

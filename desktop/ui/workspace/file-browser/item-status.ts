@@ -1,10 +1,10 @@
 import { afterNextRender, computed, inject, Injectable, Injector, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { filter, tap } from 'rxjs';
+import { tap } from 'rxjs';
 import { emptyProtoMap, isStatusChanged, isStatusIgnored } from '../../backend/index.ts';
-import { CommandId, type WorkdirValue, WorkspaceCommands } from '../../core/index.ts';
+import { CommandId, newsOf, WorkspaceCommands } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { isActiveWorkspaceCwd, type ItemBadge, onceFree } from '../../widgets/index.ts';
+import { type ItemBadge, onceFree } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { badgeOf, isStatusShown } from './status-badges.ts';
 
@@ -36,22 +36,22 @@ export class ItemStatus {
   readonly hasIgnoredItems = computed(() => this.ignoredInDir().size > 0);
 
   constructor() {
-    const isHere = (value: WorkdirValue<unknown>) => isActiveWorkspaceCwd(value.getCwd(), this.location.activeNav());
+    const workdir = () => this.location.activeNav().workspacePath;
     this.ovkWorkspaceService.onFinishStatus$
       .pipe(
-        filter(isHere),
+        newsOf(workdir),
         tap((value) => this.statusItems.set(this.ovkWorkspaceService.getStatusItems(value.getCwd()))),
         onceFree(),
-        filter(isHere),
+        newsOf(workdir),
         takeUntilDestroyed(),
       )
       .subscribe((value) => {
         this.refreshTracking(value.getCwd());
         this.refreshIgnoredInDir();
       });
-    this.ovkWorkspaceService.onFinishIgnoredInDir$.pipe(takeUntilDestroyed()).subscribe((value) => {
+    this.ovkWorkspaceService.onFinishIgnoredInDir$.pipe(newsOf(workdir), takeUntilDestroyed()).subscribe((value) => {
       const { relpath, statusItems } = value.getContents();
-      if (isHere(value) && relpath === this.location.activeDirRelPath()) this.ignoredInDir.set(statusItems);
+      if (relpath === this.location.activeDirRelPath()) this.ignoredInDir.set(statusItems);
     });
   }
 

@@ -7,16 +7,15 @@ import {
   isStatusNew,
 } from '../../backend/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
-import { emptyBadge, type ItemBadge } from '../../widgets/index.ts';
+import { changeBadge, type ChangeKind, emptyBadge, type ItemBadge } from '../../widgets/index.ts';
 
-/** The first that applies to an entry is its badge. */
-const kinds: readonly [test: (entry: ProtoStatusItem) => boolean, icon: string, iconClass: string, tooltip: string][] =
-  [
-    [isStatusNew, 'LetsAddSquareFill', 'ovk-item-icon-added', 'Item has been added to your local workspace.'],
-    [isStatusModified, 'IconoirEdit', 'ovk-item-icon-modified', 'Item has been modified on disk.'],
-    [isStatusDeleted, 'FeatherFileMinus', 'ovk-item-icon-deleted', 'Item has been deleted on disk.'],
-    [isStatusIgnored, 'FeatherCircleFilled', 'ovk-item-icon-ignored', 'Item is ignored.'],
-  ];
+/** The first that applies to an entry is its kind. */
+const kinds: readonly [test: (entry: ProtoStatusItem) => boolean, kind: ChangeKind][] = [
+  [isStatusNew, 'added'],
+  [isStatusModified, 'modified'],
+  [isStatusDeleted, 'deleted'],
+  [isStatusIgnored, 'ignored'],
+];
 
 /** What nobody tracks shows no status, unless it is ignored. */
 export const isStatusShown = (entry: ProtoStatusItem): boolean => !isStatusExcluded(entry) || isStatusIgnored(entry);
@@ -29,6 +28,6 @@ const isTracked = (entry: ProtoStatusItem): boolean =>
 export function badgeOf(entry: ProtoStatusItem | undefined, allIncluded: boolean): ItemBadge {
   if (!entry || !isStatusShown(entry)) return emptyBadge;
   const isIncluded = isTracked(entry) && !allIncluded;
-  const [, icon = '', iconClass = '', tooltip = ''] = kinds.find(([test]) => test(entry)) ?? [];
-  return { ...emptyBadge, icon, iconClass, tooltip, isIncluded };
+  const [, kind] = kinds.find(([test]) => test(entry)) ?? [];
+  return { ...(kind ? changeBadge(kind) : emptyBadge), isIncluded };
 }
