@@ -5,10 +5,12 @@ import { test, type TestContext } from 'node:test';
 import type { AppWindow } from '../shell/app-window.ts';
 import { SecretStore } from '../shell/secret-store.ts';
 import { AnthropicKey } from './anthropic-key.ts';
+import { ChannelTable } from './channels.ts';
 import { quiet, tempFolder } from './testing/temp-folder.ts';
 
 interface Store {
   key: AnthropicKey;
+  has(): unknown;
   file: string;
   prefs(): Record<string, unknown>;
   /** Does what a window asks and gives the host's answer. */
@@ -27,22 +29,24 @@ function keyStore(t: TestContext, keeps = true): Store {
   const folder = tempFolder(t);
   const file = join(folder, 'prefs.json');
   const key = new AnthropicKey(folder, new SecretStore('test', async () => keeper));
+  const channels = new ChannelTable();
+  key.registerAnthropicKeyHandlers(channels);
   return {
     key,
+    has: () => channels.answer({} as AppWindow, 'anthropic-key-has', []),
     file,
     prefs: () => JSON.parse(readFileSync(file, 'utf8')) as Record<string, unknown>,
     async ask(channel, text = '') {
       const answers: unknown[] = [];
       const window = { post: (_: string, answer: unknown) => void answers.push(answer) } as unknown as AppWindow;
-      await key.handlers[channel](window, text);
+      await channels.answer(window, channel, [text]);
       return answers[0];
     },
   };
 }
 
 test('a key is stored encrypted beside the other preferences, and removed again', async (t) => {
-  const { key, file, prefs, ask } = keyStore(t);
-  const has = (): unknown => key.handlers['anthropic-key-has']({} as AppWindow);
+  const { key, has, file, prefs, ask } = keyStore(t);
   writeFileSync(file, '{"theme":"dark"}');
   assert.equal(has(), false);
   assert.deepEqual(await ask('anthropic-key-set', 'sk-geheim'), { ok: true });

@@ -7,16 +7,20 @@ import { allCalls } from '../shell/all-calls.ts';
 import { DesktopShell } from '../shell/desktop-shell.ts';
 import { startFileThread } from '../shell/file-threads.ts';
 import { readScreens } from '../shell/screens.ts';
-import { SecretStore } from '../shell/secret-store.ts';
+import { forgetfulKeeper, SecretStore } from '../shell/secret-store.ts';
 import { becomeOnlyInstance, type Launch } from '../shell/single-instance.ts';
+import { AiRuns } from './ai-runs.ts';
 import { AnthropicKey } from './anthropic-key.ts';
+import { registerAnthropicStreamHandler } from './anthropic-stream-ipc.ts';
 import { ChannelTable } from './channels.ts';
+import { registerClaudeChatHandler } from './claude-chat-ipc.ts';
 import { handleCrashes } from './crash-log.ts';
 import { watchDrives } from './drive-events.ts';
 import { bootRecord, daemonProgram, readHostContext } from './host-context.ts';
 import { HostLog } from './host-log.ts';
 import { HostWindows } from './host-windows.ts';
 import { menuChannels } from './menu-actions.ts';
+import { handleOllamaStream } from './ollama-stream.ts';
 import { allowsFrame, filterRequest } from './request-filter.ts';
 import { findRequirements, findScreen } from './requirements.ts';
 import { describeScriptMode, registerScriptModeHandlers } from './script-mode.ts';
@@ -101,7 +105,6 @@ channels.add({
   ...windows.handlers,
   ...smallChannels(log),
   ...updater.handlers,
-  ...new AnthropicKey(orvikAppData, new SecretStore(manifest.productName)).handlers,
   ...menuChannels({
     isDebugVersion,
     windows,
@@ -111,6 +114,23 @@ channels.add({
   }),
   'get-td-serverinfo': () => daemon.thumbnailDaemonServerInfo,
   'close-me': () => quit(),
+});
+
+// AI requests leave from here, so that no page ever holds the key.
+const secrets = new SecretStore(manifest.productName, underTest ? forgetfulKeeper() : undefined);
+const anthropicKey = new AnthropicKey(orvikAppData, secrets);
+anthropicKey.registerAnthropicKeyHandlers(channels);
+const anthropic = {
+  address: process.env['ORVIK_ANTHROPIC_URL'] || manifest.services.anthropic,
+  key: () => anthropicKey.getDecryptedAnthropicKey(),
+};
+const aiRuns = new AiRuns();
+registerAnthropicStreamHandler(channels, aiRuns, anthropic);
+registerClaudeChatHandler(channels, aiRuns, anthropic);
+channels.add({
+  ...aiRuns.handlers,
+  'ollama-stream-start': (window, request) =>
+    aiRuns.relay(window, 'agent-chunk', request.runId, (signal) => handleOllamaStream(request, signal)),
 });
 
 // Ready: the helpers, then the first window.

@@ -4,6 +4,7 @@ import { rm } from 'node:fs/promises';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { DownloadProgress, UpdateInfo } from '../shared/channels.ts';
+import { isSecureAddress } from './secure-address.ts';
 
 type UpdateFile = UpdateInfo['files'][number];
 
@@ -15,9 +16,7 @@ const networkErrors: Record<string, string> = {
 };
 
 async function get(address: string, signal?: AbortSignal): Promise<Response> {
-  const { protocol, hostname } = new URL(address);
-  if (protocol !== 'https:' && !['localhost', '127.0.0.1'].includes(hostname))
-    throw new Error(`Updates come over HTTPS only, not from ${address}`);
+  if (!isSecureAddress(new URL(address))) throw new Error(`Updates come over HTTPS only, not from ${address}`);
   let response: Response;
   try {
     response = await fetch(address, { signal, redirect: 'follow' });

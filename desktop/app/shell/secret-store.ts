@@ -14,6 +14,13 @@ async function systemKeeper(service: string): Promise<KeyKeeper> {
   return new AsyncEntry(service, 'master key', { linux: { store: 'secret-service' } });
 }
 
+/** For programs under test, which leave the person's key store alone: it lasts as long as they do. */
+export function forgetfulKeeper(): () => Promise<KeyKeeper> {
+  let master: string | undefined;
+  const keeper = { getPassword: async () => master, setPassword: async (text: string) => void (master = text) };
+  return async () => keeper;
+}
+
 /** Encrypts small secrets with a key that only this person's account on this machine can read. */
 export class SecretStore {
   readonly #keeper: () => Promise<KeyKeeper>;

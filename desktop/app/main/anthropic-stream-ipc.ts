@@ -1,0 +1,15 @@
+import type { AiRuns, Piece } from './ai-runs.ts';
+import { streamMessage, type AnthropicAccess } from './anthropic-messages.ts';
+import type { ChannelTable } from './channels.ts';
+
+/** One question of a window, and the text that answers it. */
+export function registerAnthropicStreamHandler(channels: ChannelTable, runs: AiRuns, access: AnthropicAccess): void {
+  channels.add({
+    'anthropic-stream-start': (window, { runId, model, system, userContent }) =>
+      runs.relay(window, 'agent-chunk', runId, async function* (signal): AsyncGenerator<Piece<'agent-chunk'>> {
+        const conversation = { model, system, messages: [{ role: 'user' as const, content: userContent }] };
+        for await (const piece of streamMessage('[anthropic]', access, conversation, signal))
+          yield 'done' in piece ? { done: true } : piece;
+      }),
+  });
+}
