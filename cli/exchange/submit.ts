@@ -1,5 +1,11 @@
+import {
+  ProtoCmdSubmitChangelist,
+  ProtoOrvikSubmitChangelist,
+  ProtoRemoveResult,
+} from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
 import { noteExchange } from '../server/exchanges.ts';
@@ -24,7 +30,10 @@ interface Input extends Given {
 }
 
 /** Hands the open files of a changelist to the server as their newest revisions. It happens whole or not at all. */
-export async function submitChangelist(input: Input, report: Report): Promise<{ body: object }> {
+export async function submitChangelist(
+  input: Input,
+  report: Report,
+): Promise<{ body: object; record: ProtoCmdSubmitChangelist }> {
   const work = openWork(input);
   const { server } = work;
   const change = ownPending(work, input.changelist);
@@ -43,8 +52,19 @@ export async function submitChangelist(input: Input, report: Report): Promise<{ 
     return { number: done, head: hash };
   });
   const warnings = input.squash && head ? await squashTo(input.workdir, head) : [];
-  const submission = { change: nameOf(change), submittedChange: `${number}` };
-  return { body: { submission, removeResult: { warnings }, activeVersion: head } };
+  const [own, submitted] = [nameOf(change), `${number}`];
+  return {
+    body: {
+      submission: { change: own, submittedChange: submitted },
+      removeResult: { warnings },
+      activeVersion: head,
+    },
+    record: fill(new ProtoCmdSubmitChangelist(), {
+      submission: fill(new ProtoOrvikSubmitChangelist(), { change: own, submittedchange: submitted }),
+      removeresult: fill(new ProtoRemoveResult(), { warnings }),
+      activeversion: head,
+    }),
+  };
 }
 
 /** Every other version goes. The submit stands whatever becomes of that. */

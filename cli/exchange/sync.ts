@@ -1,4 +1,6 @@
+import { ProtoCmdSync } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
+import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
 import { findChangelist } from '../server/changelists.ts';
 import { noteExchange, standsFor } from '../server/exchanges.ts';
@@ -18,6 +20,16 @@ import { readNotes, writeNotes } from './notes.ts';
 import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
 import { bringFiles, itemOf, openWork, type Change, type Work } from './work.ts';
 
+interface Synced {
+  body: object;
+  record: ProtoCmdSync;
+}
+
+const synced = (change: string, hash: string): Synced => ({
+  body: { change, hash, restoredFromLocal: false },
+  record: fill(new ProtoCmdSync(), { change, hash }),
+});
+
 interface WholeInput extends Given {
   changelist: string | undefined;
   force: boolean;
@@ -25,12 +37,12 @@ interface WholeInput extends Given {
 }
 
 /** Brings the client workspace to a changelist. */
-export async function syncTo(input: WholeInput, report: Report): Promise<{ body: object }> {
+export async function syncTo(input: WholeInput, report: Report): Promise<Synced> {
   const work = openWork(input);
   const { force } = input;
   const change = changeFor(work, input.changelist);
   const hash = await sync(work, { change, force }, { report, versions: input.rebase ? 'rebase' : 'stack' });
-  return { body: { change: `${change}`, hash, restoredFromLocal: false } };
+  return synced(`${change}`, hash);
 }
 
 interface PartInput extends Given {
@@ -40,12 +52,12 @@ interface PartInput extends Given {
 }
 
 /** Fetches some files. The versions take them in and become no more. */
-export async function syncFiles(input: PartInput, report: Report): Promise<{ body: object }> {
+export async function syncFiles(input: PartInput, report: Report): Promise<Synced> {
   const work = openWork(input);
   const { force, rev } = input;
   const places = placesOf(work, input.patterns);
   const hash = await sync(work, { places, force, ...(rev && { rev }) }, { report, versions: 'same' });
-  return { body: { change: `${changeFor(work, undefined)}`, hash } };
+  return synced(`${changeFor(work, undefined)}`, hash);
 }
 
 interface How {
