@@ -17,11 +17,11 @@ it('lists changed files in the order in which people read them, with what became
     'folder/': WdAdded,
   });
   const files = await inSlices(listChangedFiles(items));
-  expect(files.map(({ path, status }) => `${path} ${status}`)).toEqual([
-    'a.txt Added',
-    'B.txt Modified',
-    'c.txt Deleted',
-    'd/ä.txt Added',
-    'd/z.txt Modified',
+  expect(files.map(({ path, change }) => `${path} ${change}`)).toEqual([
+    'a.txt added',
+    'B.txt modified',
+    'c.txt deleted',
+    'd/ä.txt added',
+    'd/z.txt modified',
   ]);
 });

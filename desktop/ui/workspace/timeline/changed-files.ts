@@ -9,32 +9,24 @@ import {
   sortedInSlices,
 } from '../../backend/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
+import type { FileRow } from '../../widgets/index.ts';
 
-/** A file that the next version would bring up to date. */
-export interface NextVersionFile {
-  /** From the workspace's root. */
-  path: string;
-  status: 'Added' | 'Modified' | 'Deleted';
-}
-
-function statusOf(item: ProtoStatusItem): NextVersionFile['status'] | undefined {
+function changeOf(item: ProtoStatusItem): FileRow['change'] | undefined {
   if (isStatusExcluded(item) || isStatusIgnored(item) || isStatusDir(item)) return undefined;
-  if (isStatusNew(item)) return 'Added';
-  if (isStatusModified(item)) return 'Modified';
-  return isStatusDeleted(item) ? 'Deleted' : undefined;
+  if (isStatusNew(item)) return 'added';
+  if (isStatusModified(item)) return 'modified';
+  return isStatusDeleted(item) ? 'deleted' : undefined;
 }
 
 const { compare } = new Intl.Collator();
 
 /** The changed files of a workspace, in the order of their paths. */
-export function* listChangedFiles(
-  statusItems: ReadonlyMap<string, ProtoStatusItem>,
-): SlicedWork<readonly NextVersionFile[]> {
-  const files: NextVersionFile[] = [];
+export function* listChangedFiles(statusItems: ReadonlyMap<string, ProtoStatusItem>): SlicedWork<readonly FileRow[]> {
+  const files: FileRow[] = [];
   let seen = 0;
   for (const [path, item] of statusItems) {
-    const status = statusOf(item);
-    if (status) files.push({ path, status });
+    const change = changeOf(item);
+    if (change) files.push({ path, change });
     if (++seen % 1000 === 0) yield;
   }
   return yield* sortedInSlices(files, (a, b) => compare(a.path, b.path));

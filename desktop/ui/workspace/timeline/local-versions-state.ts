@@ -72,7 +72,7 @@ export class LocalVersionsState {
     this.workspace.join({
       show: (workdir) => this.show(workdir),
       refresh: (workdir) => this.requestAll(workdir),
-      selectAll: ({ type }) => type === 'nextVersion' && this.nextVersion.selectAllNextVersionFiles(),
+      selectAll: ({ type }) => type === 'nextVersion' && this.nextVersion.list.selectAll(),
       loading: this.loading,
     });
   }

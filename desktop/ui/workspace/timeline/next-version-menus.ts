@@ -1,19 +1,19 @@
 import { type MenuTemplateItem, openInFinderText } from '../../core/index.ts';
-import type { NextVersionFile } from './changed-files.ts';
+import type { FileRow } from '../../widgets/index.ts';
 
 interface FileMenuActions {
   /** Absent as long as nothing can compare files. */
   diff: ((paths: string[]) => unknown) | undefined;
   discard(paths: string[]): unknown;
-  reveal(file: NextVersionFile): unknown;
-  revealInFileManager(file: NextVersionFile): unknown;
+  reveal(file: FileRow): unknown;
+  revealInFileManager(file: FileRow): unknown;
 }
 
 /** The menu of one or several changed files. */
-export function changedFilesMenu(targets: readonly NextVersionFile[], actions: FileMenuActions): MenuTemplateItem[] {
+export function changedFilesMenu(targets: readonly FileRow[], actions: FileMenuActions): MenuTemplateItem[] {
   const paths = targets.map(({ path }) => path);
   const [file] = targets;
-  const isOnDisk = targets.length === 1 && file!.status !== 'Deleted';
+  const isOnDisk = targets.length === 1 && file!.change !== 'deleted';
   const several = targets.length > 1 ? `${targets.length} Files` : '';
   return [
     {

@@ -2,8 +2,14 @@ import { computed, inject, Injectable, signal } from '@angular/core';
 import { inSlices } from '../../backend/index.ts';
 import { ChangeViewStateService, DiskNavigationService, joinPath, parentPath } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { listChangedFiles, type NextVersionFile } from './changed-files.ts';
-import { type SelectionScope, SelectionScopes, TimelineWorkspace } from '../../widgets/index.ts';
+import { listChangedFiles } from './changed-files.ts';
+import {
+  type FileRow,
+  ListSelection,
+  type SelectionScope,
+  SelectionScopes,
+  TimelineWorkspace,
+} from '../../widgets/index.ts';
 
 const scope: SelectionScope = { type: 'nextVersion' };
 const nothingKnown = { title: 'Next Version', text: 'Looking for changes...' };
@@ -23,14 +29,18 @@ export class NextVersionState {
   private readonly diskNavigationService = inject(DiskNavigationService);
 
   /** The workspace's own, so that a slow walk through a large one never shows under the name of another. */
-  private readonly listed = signal<{ workdir: string; files: readonly NextVersionFile[] }>({ workdir: '', files: [] });
+  private readonly listed = signal<{ workdir: string; files: readonly FileRow[] }>({ workdir: '', files: [] });
   private rebuilds = 0;
 
   /** Whether a scan has answered. */
   readonly isListed = computed(() => this.listed().workdir === this.workspace.workdir());
   readonly files = computed(() => (this.isListed() ? this.listed().files : []));
   readonly hasChanges = computed(() => this.files().length > 0);
-  readonly selection = this.scopes.selectionOf(scope);
+  readonly list = new ListSelection(
+    () => this.files().map(({ path }) => path),
+    () => this.scopes.setActiveSelectionScope(scope),
+    this.scopes.selectionOf(scope),
+  );
   readonly expanded = signal(true);
   readonly commitMessage = signal('');
   /** Whether nothing of the workspace is tracked yet. */
@@ -41,8 +51,6 @@ export class NextVersionState {
     return this.isUntracked() ? nothingTracked : nothingChanged;
   });
 
-  private readonly positions = computed(() => new Map(this.files().map(({ path }, index) => [path, index])));
-
   /** Lists what the last scan found. */
   async rebuildChangedFilesCache(): Promise<void> {
     const workdir = this.workspace.workdir();
@@ -50,7 +58,8 @@ export class NextVersionState {
     const files = await inSlices(listChangedFiles(this.ovkWorkspaceService.getStatusItems(workdir)));
     if (rebuild !== this.rebuilds) return;
     this.listed.set({ workdir, files });
-    if (this.selection.hasSelection()) this.selection.pruneToLiveKeys(files.map(({ path }) => path));
+    const { selection } = this.list;
+    if (selection.hasSelection()) selection.pruneToLiveKeys(files.map(({ path }) => path));
   }
 
   /** Finds out why the list is empty. When that fails, the card goes on saying what it said. */
@@ -64,65 +73,11 @@ export class NextVersionState {
     if (this.hasChanges()) this.expanded.update((open) => !open);
   }
 
-  /** The place of a path in the list, or -1. */
-  indexOf(path: string | null): number {
-    return path ? (this.positions().get(path) ?? -1) : -1;
-  }
-
-  /** The selected files, in the order of the list. */
-  selectedFiles(): NextVersionFile[] {
-    return this.files().filter(({ path }) => this.selection.isSelected(path));
-  }
-
-  clickNextVersionFile(file: NextVersionFile, keys: { extend: boolean; toggle: boolean }): void {
-    if (keys.extend && this.selection.hasSelection()) this.selectTo(file, keys.toggle);
-    else if (keys.toggle) this.selection.toggle(file.path);
-    else {
-      this.selection.select(file.path);
-      void this.revealFileInOrvik(file);
-    }
-    this.scopes.setActiveSelectionScope(scope);
-  }
-
-  /** Selects a file alone and leaves the file browser where it is. */
-  selectQuietly(file: NextVersionFile): void {
-    this.selection.select(file.path);
-    this.scopes.setActiveSelectionScope(scope);
-  }
-
-  selectAllNextVersionFiles(): void {
-    const [first, ...others] = this.files().map(({ path }) => path);
-    if (first === undefined) return;
-    this.selection.select(first);
-    this.selection.selectRange(others, true);
-    this.scopes.setActiveSelectionScope(scope);
-  }
-
-  /** What a menu on a file is about: the selection that it belongs to, or the file alone. */
-  menuTargets(file: NextVersionFile): NextVersionFile[] {
-    if (this.selection.size() > 1 && this.selection.isSelected(file.path)) {
-      this.scopes.setActiveSelectionScope(scope);
-      return this.selectedFiles();
-    }
-    this.selectQuietly(file);
-    return [file];
-  }
-
   /** Shows a file among the others of its folder. */
-  async revealFileInOrvik({ path, status }: NextVersionFile): Promise<void> {
-    if (status === 'Deleted') return;
+  async revealFileInOrvik({ path, change }: FileRow): Promise<void> {
+    if (change === 'deleted') return;
     const abspath = joinPath(this.workspace.workdir(), path);
     this.changeViewStateService.selectFile({ abspath, relpath: path, objectpath: abspath, isDir: false });
     await this.diskNavigationService.navigateToDirUIFlow(parentPath(abspath));
-  }
-
-  private selectTo(file: NextVersionFile, additive: boolean): void {
-    const [from, to] = [this.indexOf(this.selection.getActive()), this.indexOf(file.path)].sort((a, b) => a - b);
-    if (from! < 0) return;
-    const paths = this.files().slice(from, to! + 1);
-    this.selection.selectRange(
-      paths.map(({ path }) => path),
-      additive,
-    );
   }
 }

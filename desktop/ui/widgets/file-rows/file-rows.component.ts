@@ -1,0 +1,100 @@
+import { CdkVirtualScrollViewport, ScrollingModule, VIRTUAL_SCROLLABLE } from '@angular/cdk/scrolling';
+import { Component, computed, input, output, signal, viewChild } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
+import { consume, FollowSizeDirective, hasPlatformModifier } from '../../core/index.ts';
+import { offsetToShowRow } from '../scroll-into-view.ts';
+import { changeTags, type FileRow } from './file-row.ts';
+import type { ListSelection } from './list-selection.ts';
+
+const ROW_HEIGHT = 28;
+
+/** The changed files of a card: one row each, of any number of files, with selection by mouse and keyboard. */
+@Component({
+  selector: 'orvik-file-rows',
+  imports: [FollowSizeDirective, MatTooltip, NgIcon, ScrollingModule],
+  // The list scrolls by itself, and not with what surrounds it.
+  providers: [{ provide: VIRTUAL_SCROLLABLE, useValue: null }],
+  viewProviders: [provideIcons({ phosphorCircleNotch })],
+  templateUrl: './file-rows.component.html',
+  styles: `
+    :host {
+      display: block;
+    }
+    .busy {
+      opacity: 0.5;
+      pointer-events: none;
+    }
+  `,
+})
+export class FileRowsComponent {
+  readonly rows = input.required<readonly FileRow[]>();
+  readonly list = input.required<ListSelection>();
+  readonly label = input.required<string>();
+  readonly listId = input.required<string>();
+  /** The place of a row follows it. */
+  readonly rowId = input.required<string>();
+  readonly canDrag = input(false);
+  readonly maxHeight = input(300);
+
+  /** Somebody wants to see a file: by a plain click, or by Enter. */
+  readonly show = output<FileRow>();
+  /** Somebody asks for the menu of these files. */
+  readonly menu = output<{ event: MouseEvent; rows: FileRow[] }>();
+  readonly dragStart = output<{ event: DragEvent; row: FileRow }>();
+  readonly dragEnd = output();
+
+  private readonly viewport = viewChild.required(CdkVirtualScrollViewport);
+  protected readonly tags = changeTags;
+  protected readonly rowHeight = ROW_HEIGHT;
+  protected readonly height = computed(() => Math.min(ROW_HEIGHT * this.rows().length, this.maxHeight()));
+  /** Where the keyboard stands in the list. */
+  private readonly cursor = signal('');
+  private readonly positions = computed(() => new Map(this.rows().map(({ path }, index) => [path, index])));
+  protected readonly cursorIndex = computed(() => this.positions().get(this.cursor()) ?? -1);
+
+  protected readonly trackByPath = (_index: number, { path }: FileRow): string => path;
+  protected readonly folderOf = ({ path }: FileRow): string => path.slice(0, path.lastIndexOf('/') + 1);
+  protected readonly nameOf = ({ path }: FileRow): string => path.slice(path.lastIndexOf('/') + 1);
+
+  protected click(event: MouseEvent, row: FileRow): void {
+    event.stopPropagation();
+    this.cursor.set(row.path);
+    const keys = { extend: event.shiftKey, toggle: hasPlatformModifier(event) };
+    if (this.list().click(row.path, keys)) this.show.emit(row);
+  }
+
+  protected onKey(event: KeyboardEvent): void {
+    const [at, last] = [this.cursorIndex(), this.rows().length - 1];
+    const targets: Record<string, number> = {
+      ArrowDown: Math.min(at + 1, last),
+      ArrowUp: Math.max(at - 1, 0),
+      Home: 0,
+      End: last,
+    };
+    const row = this.rows()[targets[event.key] ?? at];
+    if (!row || !(event.key in targets || event.key === 'Enter')) return;
+    event.preventDefault();
+    if (event.key === 'Enter') return this.show.emit(row);
+    this.cursor.set(row.path);
+    this.list().click(row.path, { extend: event.shiftKey, toggle: false });
+    this.scrollToCursor();
+  }
+
+  protected showMenu(event: MouseEvent, row: FileRow | undefined): void {
+    if (!row) return;
+    consume(event);
+    this.cursor.set(row.path);
+    const targets = new Set(this.list().menuTargets(row.path));
+    this.menu.emit({ event, rows: this.rows().filter(({ path }) => targets.has(path)) });
+  }
+
+  private scrollToCursor(): void {
+    const viewport = this.viewport();
+    const height = viewport.getViewportSize() - ROW_HEIGHT;
+    const window = { rowHeight: ROW_HEIGHT, offset: viewport.measureScrollOffset(), height };
+    const offset = offsetToShowRow(this.cursorIndex(), window);
+    if (offset !== window.offset) viewport.scrollToOffset(offset);
+  }
+}
