@@ -115,12 +115,12 @@ export function decode(out: Buffer): Answer {
   return { name, body, failure: `${body.category}/${body.code}: ${body.message}` };
 }
 
-/** A workspace of its own for one test, with everything tracked. */
+/** A folder for one test that goes with it, and the commands that work there. */
 export class Workspace {
   readonly root: string;
   private readonly orvik: Orvik;
 
-  private constructor(by: Orvik, root = mkdtempSync(join(tmpdir(), 'orvik-'))) {
+  constructor(by: Orvik, root = mkdtempSync(join(tmpdir(), 'orvik-'))) {
     this.orvik = by;
     this.root = root;
   }
@@ -132,7 +132,7 @@ export class Workspace {
     return Workspace.make(orvikWith({}, ordinaryUser), root);
   }
 
-  /** Its commands run in this process, unless `by` says otherwise. */
+  /** A new workspace with everything tracked. Its commands run in this process, unless `by` says otherwise. */
   static async make(by: Orvik = orvikHere({}), root?: string): Promise<Workspace> {
     const workspace = new Workspace(by, root);
     await workspace.run('create', 'workspace', workspace.root);

@@ -2,20 +2,11 @@ import { Failure } from '../failure.ts';
 import { findExperiment } from './experiments.ts';
 import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
 import { ObjectWriter } from './objects.ts';
-import {
-  change,
-  mainId,
-  openStore,
-  pathIn,
-  readState,
-  type Experiment,
-  type State,
-  type Store,
-  type Version,
-} from './state.ts';
+import { change, mainId, openStore, pathIn, readState, type Experiment, type State, type Store } from './state.ts';
 import { modeOf } from './restore.ts';
 import { editTree, TreeReader } from './tree.ts';
 import { headIn, takenBy } from './timeline.ts';
+import type { Version } from './version-list.ts';
 import { addVersion } from './versions.ts';
 import { carryOut, checkLost, planRestore } from './working-copy.ts';
 
@@ -38,9 +29,9 @@ function compareWithMain(store: Store, state: State, name: string): Comparison {
   if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
   let first = experiment;
   while (first.parent !== mainId) first = state.experiments.find(({ id }) => id === first.parent)!;
-  const treeOf = (hash: string): string => state.versions[hash]?.tree ?? '';
+  const treeOf = (hash: string): string => state.versions.treeOf(hash);
   const trees = {
-    base: takenBy(state, state.versions[headIn(state, main).hash])[experiment.id] ?? treeOf(first.base),
+    base: takenBy(state, state.versions.get(headIn(state, main).hash))[experiment.id] ?? treeOf(first.base),
     ours: treeOf(headIn(state, main).hash),
     theirs: treeOf(headIn(state, experiment).hash),
   };
@@ -142,7 +133,7 @@ export function mergeExperiment({ workdir, name }: MergeInput): Promise<{ body: 
 function saveMerged(store: Store, state: State, { main, experiment, trees, tree }: Merged): Version | undefined {
   const isNew = tree !== trees.ours;
   const version = isNew ? addVersion(store, state, tree, `Applied "${experiment.label}".`, main) : undefined;
-  const holder = version ?? state.versions[headIn(state, main).hash];
+  const holder = version ?? state.versions.get(headIn(state, main).hash);
   if (holder) holder.taken = { ...holder.taken, [experiment.id]: trees.theirs };
   experiment.choices = [];
   return version;

@@ -93,7 +93,7 @@ export async function useExperiment(input: {
   const reply = await change(store, async (state) => {
     const experiment = findExperiment(state, input.name || 'Main');
     const head = headIn(state, experiment);
-    const version = state.versions[head.hash];
+    const version = state.versions.get(head.hash);
     // Without a version there is nothing to go to, and the files may have no other copy.
     const plan = version ? await planRestore(store, state, version.tree, mode) : nothing;
     lost = await carryOut(store, plan);
@@ -143,7 +143,7 @@ export async function removeExperiment({ workdir, name }: { workdir: string; nam
     state.experiments = state.experiments.filter((each) => each.id !== id);
     state.references = state.references.filter((each) => each.experiment !== id);
     // Nothing will be merged from it any more, so what Main took over need not be kept.
-    for (const version of Object.values(state.versions)) delete version.taken?.[id];
+    for (const version of state.versions) delete version.taken?.[id];
     return forgetVersions(state);
   });
   removeVersionFiles(store, gone);

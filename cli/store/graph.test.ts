@@ -45,7 +45,7 @@ test('lanes are used again as soon as they are free', async () => {
   await change(store, (state) => {
     parents.forEach(([name, parent], row) => {
       const hash = hashOf(name);
-      state.versions[hash] = { hash, parent: hashOf(parent), date: 100 - row, message: '', tree: '' };
+      state.versions.put({ hash, parent: hashOf(parent), date: 100 - row, message: '', tree: '' });
     });
     const tips = { main: '9', alone: '8', one: '7', two: '6', three: '4', four: '3' };
     for (const [name, tip] of Object.entries(tips))

@@ -1,8 +1,9 @@
 import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { mainId, openStore, readState, type Experiment, type Reference, type State, type Version } from './state.ts';
+import { mainId, openStore, readState, type Experiment, type Reference, type State } from './state.ts';
 import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './timeline.ts';
+import type { Version } from './version-list.ts';
 
 interface Measures {
   maxWidth: number;

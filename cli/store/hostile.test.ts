@@ -81,13 +81,13 @@ describe('a store that somebody else made reaches nothing outside its workspace'
   const cases: { what: string; lay(trap: Trap): void; run: string[][]; says: RegExp }[] = [
     {
       what: 'a listing that leads upwards',
-      lay: (trap) => trap.edit((state) => (state.versions[state.head.hash]!.tree = trap.list('../precious'))),
+      lay: (trap) => trap.edit((state) => (state.versions.get(state.head.hash)!.tree = trap.list('../precious'))),
       run: [['restore', 'version', 'main', '--mode=hard']],
       says: damaged,
     },
     {
       what: 'a listing with ".."',
-      lay: (trap) => trap.edit((state) => (state.versions[state.head.hash]!.tree = trap.list('..'))),
+      lay: (trap) => trap.edit((state) => (state.versions.get(state.head.hash)!.tree = trap.list('..'))),
       run: [['restore', 'version', 'main', '--mode=hard']],
       says: damaged,
     },
@@ -96,11 +96,11 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       lay: (trap) =>
         trap.edit((state) => {
           const hash = '../../../precious';
-          state.versions[hash] = { ...state.versions[state.head.hash]!, hash };
+          state.versions.put({ ...state.versions.get(state.head.hash)!, hash });
           state.references.push({ name: 'other', hash, experiment: state.active });
         }),
       run: [['remove', 'version', '../../../precious']],
-      says: damaged,
+      says: /^xq\/0: The list of versions at .* was damaged/,
     },
     {
       what: 'a remembered scan of the folder above',

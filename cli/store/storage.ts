@@ -48,7 +48,7 @@ function superfluous(store: Store, state: State): (area: Area, file: StoredFile)
   const contents = neededContents(store, state);
   return (area, { name }) => {
     if (area === 'objects') return !contents.has(name);
-    if (area === 'versions') return !(name in state.versions);
+    if (area === 'versions') return !state.versions.has(name);
     return area === 'thumbnail' || area === 'stages';
   };
 }
@@ -67,8 +67,7 @@ function neededContents(store: Store, state: State): Set<string> {
       if (item.type === 'D') add(item.hash);
       else needed.add(item.hash);
   };
-  for (const { tree, taken = {} } of Object.values(state.versions))
-    for (const top of [tree, ...Object.values(taken)]) add(top);
+  for (const { tree, taken = {} } of state.versions) for (const top of [tree, ...Object.values(taken)]) add(top);
   add(state.stage ?? '');
   return needed;
 }

@@ -37,7 +37,7 @@ async function runAndKill(workspace: Workspace, args: readonly string[]): Promis
 /** Compares the contents that a version has in the store with the files that it was made of. */
 function checkVersion(workspace: Workspace, hash: string, files: Record<string, string>): void {
   const store = openStore(workspace.root);
-  const version = readState(store).versions[hash];
+  const version = readState(store).versions.get(hash);
   assert.ok(version, `version ${hash} is lost`);
   const found: [string, string][] = [];
   for (const [path, item] of new TreeReader(store.folder).files(version.tree)) {

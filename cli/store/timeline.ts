@@ -1,8 +1,9 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { Failure } from '../failure.ts';
-import { replaceFile } from './files.ts';
-import { mainId, type Experiment, type Reference, type State, type Store, type Version } from './state.ts';
+import { replaceFile, statsAt } from './files.ts';
+import { mainId, type Experiment, type Reference, type State, type Store } from './state.ts';
+import type { Version } from './version-list.ts';
 
 /** The reference that an experiment begins with; others start where an older version was taken up again. */
 export const primaryName = ({ id, name }: Pick<Experiment, 'id' | 'name'>): string =>
@@ -33,10 +34,10 @@ export function timeline(state: State, { id, base }: Experiment): Version[] {
   const starts = referencesOf(state, id).map(({ hash }) => hash);
   if (id === state.active) starts.push(state.head.hash);
   for (const start of [...starts, base]) {
-    let at: Version | undefined = state.versions[start];
+    let at = state.versions.get(start);
     while (at && !found.has(at)) {
       found.add(at);
-      at = at.hash === base ? undefined : state.versions[at.parent];
+      at = at.hash === base ? undefined : state.versions.get(at.parent);
     }
   }
   return [...found].sort((a, b) => b.date - a.date);
@@ -45,7 +46,7 @@ export function timeline(state: State, { id, base }: Experiment): Version[] {
 /** What a version holds of experiments, itself or from a version before it: the last top folder of each, by id. */
 export function takenBy(state: State, version: Version | undefined): Record<string, string> {
   const taken: Record<string, string> = {};
-  for (let at = version; at; at = state.versions[at.parent])
+  for (let at = version; at; at = state.versions.get(at.parent))
     for (const [id, tree] of Object.entries(at.taken ?? {})) taken[id] ??= tree;
   return taken;
 }
@@ -55,10 +56,10 @@ export function findVersion(state: State, text = 'HEAD'): Version {
   const name = text || 'HEAD';
   const reference = state.references.find((each) => each.name === name && each.experiment === state.active);
   const hash = name === 'HEAD' ? state.head.hash : (reference?.hash ?? name);
-  const found = Object.hasOwn(state.versions, hash) ? state.versions[hash] : undefined;
+  const found = state.versions.get(hash);
   if (found) return found;
   if (name === 'HEAD') throw new Failure('noVersions', 'There is no version yet.');
-  const alike = name.length < 6 ? [] : Object.values(state.versions).filter((each) => each.hash.startsWith(name));
+  const alike = name.length < 6 ? [] : [...state.versions].filter((each) => each.hash.startsWith(name));
   if (alike.length === 1) return alike[0]!;
   throw new Failure('versionUnknown', `There is no version "${name}".`);
 }
@@ -66,9 +67,11 @@ export function findVersion(state: State, text = 'HEAD'): Version {
 const versionPath = (store: Store, hash: string): string => join(store.folder, 'versions', hash);
 
 /** The message of a version. Others may rewrite it in the version's own file, which is not always whole. */
-export function messageOf(store: Store, { hash, message }: Version): string {
+export function messageOf(store: Store, { hash, message, written }: Version): string {
+  const path = versionPath(store, hash);
+  if (written && statsAt(path)?.mtimeMs === written) return message;
   try {
-    const own = JSON.parse(readFileSync(versionPath(store, hash), 'utf8')) as { message?: unknown };
+    const own = JSON.parse(readFileSync(path, 'utf8')) as { message?: unknown };
     return typeof own.message === 'string' ? own.message : message;
   } catch {
     return message;
@@ -76,18 +79,17 @@ export function messageOf(store: Store, { hash, message }: Version): string {
 }
 
 export function writeVersion(store: Store, version: Version): void {
-  replaceFile(
-    store.folder,
-    versionPath(store, version.hash),
-    JSON.stringify({ ...version, mtime: Date.now() }, null, 2),
-  );
+  const path = versionPath(store, version.hash);
+  const { written: _, ...record } = version;
+  replaceFile(store.folder, path, JSON.stringify({ ...record, mtime: Date.now() }, null, 2));
+  version.written = statsAt(path)!.mtimeMs;
 }
 
 /** Forgets versions that no experiment has any more. Their contents stay until they are reclaimed. */
 export function forgetVersions(state: State): string[] {
   const needed = new Set(state.experiments.flatMap((each) => timeline(state, each)).map(({ hash }) => hash));
-  const gone = Object.keys(state.versions).filter((hash) => !needed.has(hash));
-  for (const hash of gone) delete state.versions[hash];
+  const gone = [...state.versions].map(({ hash }) => hash).filter((hash) => !needed.has(hash));
+  for (const hash of gone) state.versions.delete(hash);
   return gone;
 }
 

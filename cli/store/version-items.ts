@@ -6,9 +6,10 @@ import {
   ProtoVersionStats,
 } from '../../desktop/ui/schema/index.ts';
 import { storedText } from './objects.ts';
-import type { Store, Version } from './state.ts';
+import type { Store } from './state.ts';
 import { messageOf } from './timeline.ts';
 import { differences, type Item, type TreeReader } from './tree.ts';
+import type { Version } from './version-list.ts';
 
 export function versionItem(store: Store, path: string, item: Item): ProtoVersionItem {
   const result = new ProtoVersionItem();

@@ -11,7 +11,7 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
 import { topFolders } from './scan.ts';
-import { change, openStore, readState, type State, type Store, type Version } from './state.ts';
+import { change, openStore, readState, type State, type Store } from './state.ts';
 import {
   activeExperiment,
   findVersion,
@@ -26,6 +26,7 @@ import {
 } from './timeline.ts';
 import { TreeReader } from './tree.ts';
 import { comparison, fullVersion } from './version-items.ts';
+import type { Version } from './version-list.ts';
 
 export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVersions {
   const store = openStore(workdir);
@@ -33,7 +34,7 @@ export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVers
   const reply = new ProtoCmdListVersions();
   for (const version of timeline(state, activeExperiment(state))) {
     const { hash, date } = version;
-    const parent = version.parent in state.versions ? version.parent : '';
+    const parent = state.versions.has(version.parent) ? version.parent : '';
     reply.addVersions(fill(new ProtoCmdListVersion(), { hash, date, parent, message: messageOf(store, version) }));
   }
   for (const { name, hash } of referencesOf(state, state.active))
@@ -53,7 +54,7 @@ export function describeVersion(input: { workdir: string; hash: string | undefin
   const reader = new TreeReader(store.folder);
   const reply = new ProtoCmdDescribeVersion();
   reply.setVersion(fullVersion(store, reader, version));
-  const parent = state.versions[version.parent];
+  const parent = state.versions.get(version.parent);
   if (parent) reply.setComparison(comparison(store, reader, parent.tree, version.tree));
   return reply;
 }
@@ -87,7 +88,7 @@ export function addVersion(
   experiment = activeExperiment(state),
 ): Version {
   const head = headIn(state, experiment);
-  const parent = state.versions[head.hash];
+  const parent = state.versions.get(head.hash);
   const version: Version = {
     hash: randomName(32),
     parent: parent?.hash ?? '',
@@ -97,7 +98,7 @@ export function addVersion(
     tree,
   };
   writeVersion(store, version);
-  state.versions[version.hash] = version;
+  state.versions.put(version);
   const target = head.target || newTrack(state);
   const reference = state.references.find(({ name }) => name === target);
   if (reference) reference.hash = version.hash;
@@ -156,7 +157,7 @@ function removeVersion(state: State, { hash, parent, taken }: Version): void {
     child.parent = parent;
     child.taken = { ...taken, ...child.taken };
   }
-  const above = parent in state.versions ? parent : '';
+  const above = state.versions.has(parent) ? parent : '';
   for (const reference of referencesOf(state, experiment.id)) if (reference.hash === hash) reference.hash = above;
   state.references = state.references.filter((each) => each.hash);
   if (state.head.hash === hash) state.head = { hash: above, target: state.head.target };
