@@ -18,7 +18,7 @@ export async function diffExperiment(input: { workdir: string; name: string }): 
   const store = openStore(input.workdir);
   const state = readState(store);
   const experiment = findExperiment(state, input.name);
-  const treeOf = (each: Experiment): string => state.versions.treeOf(headIn(state, each).hash);
+  const treeOf = (each: Experiment): string => state.versions.get(headIn(state, each).hash)?.tree ?? '';
   const main = treeOf(state.experiments.find(({ id }) => id === mainId)!);
   const tree =
     experiment.id === state.active

@@ -29,7 +29,7 @@ function compareWithMain(store: Store, state: State, name: string): Comparison {
   if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
   let first = experiment;
   while (first.parent !== mainId) first = state.experiments.find(({ id }) => id === first.parent)!;
-  const treeOf = (hash: string): string => state.versions.treeOf(hash);
+  const treeOf = (hash: string): string => state.versions.get(hash)?.tree ?? '';
   const trees = {
     base: takenBy(state, state.versions.get(headIn(state, main).hash))[experiment.id] ?? treeOf(first.base),
     ours: treeOf(headIn(state, main).hash),

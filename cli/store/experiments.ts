@@ -11,7 +11,8 @@ import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
-import { findVersion, forgetVersions, headIn, primaryName, removeVersionFiles } from './timeline.ts';
+import { findVersion, forgetVersions, headIn, primaryName } from './timeline.ts';
+import { removeVersionFiles } from './version-files.ts';
 import { headOf } from './versions.ts';
 import { carryOut, checkLost, planRestore, type Plan } from './working-copy.ts';
 

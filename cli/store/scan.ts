@@ -26,7 +26,7 @@ const taskSize = 1000;
 
 /** The top folders of the current version and of the next one. */
 export function topFolders({ head, versions, stage }: State): { head: string; stage: string } {
-  const tree = versions.treeOf(head.hash);
+  const tree = versions.get(head.hash)?.tree ?? '';
   return { head: tree, stage: stage ?? tree };
 }
 

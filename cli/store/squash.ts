@@ -3,15 +3,8 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { modeOf } from './restore.ts';
 import { change, openStore } from './state.ts';
-import {
-  activeExperiment,
-  findVersion,
-  forgetVersions,
-  primaryName,
-  removeVersionFiles,
-  takenBy,
-  timeline,
-} from './timeline.ts';
+import { activeExperiment, findVersion, forgetVersions, primaryName, takenBy, timeline } from './timeline.ts';
+import { removeVersionFiles } from './version-files.ts';
 import { carryOut, checkLost, planRestore } from './working-copy.ts';
 
 /**

@@ -6,6 +6,7 @@ import { replaceFile, statsAt } from './files.ts';
 import { withLock } from './lock.ts';
 import { isHash } from './objects.ts';
 import { rebuildState } from './rebuild.ts';
+import { learnMessages } from './version-files.ts';
 import { VersionList, type Version } from './version-list.ts';
 
 /** The store of one workspace. */
@@ -185,6 +186,9 @@ function keepBefore(store: Store): void {
 export function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
   return withLock(store.folder, async () => {
     const state = readState(store, true);
+    const [first] = state.versions;
+    // An older program made this store.
+    if (first && first.written === undefined) learnMessages(store, state.versions);
     const result = await work(state);
     writeState(store, state);
     return result;

@@ -1,8 +1,5 @@
-import { readFileSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
 import { Failure } from '../failure.ts';
-import { replaceFile, statsAt } from './files.ts';
-import { mainId, type Experiment, type Reference, type State, type Store } from './state.ts';
+import { mainId, type Experiment, type Reference, type State } from './state.ts';
 import type { Version } from './version-list.ts';
 
 /** The reference that an experiment begins with; others start where an older version was taken up again. */
@@ -64,35 +61,10 @@ export function findVersion(state: State, text = 'HEAD'): Version {
   throw new Failure('versionUnknown', `There is no version "${name}".`);
 }
 
-const versionPath = (store: Store, hash: string): string => join(store.folder, 'versions', hash);
-
-/** The message of a version. Others may rewrite it in the version's own file, which is not always whole. */
-export function messageOf(store: Store, { hash, message, written }: Version): string {
-  const path = versionPath(store, hash);
-  if (written && statsAt(path)?.mtimeMs === written) return message;
-  try {
-    const own = JSON.parse(readFileSync(path, 'utf8')) as { message?: unknown };
-    return typeof own.message === 'string' ? own.message : message;
-  } catch {
-    return message;
-  }
-}
-
-export function writeVersion(store: Store, version: Version): void {
-  const path = versionPath(store, version.hash);
-  const { written: _, ...record } = version;
-  replaceFile(store.folder, path, JSON.stringify({ ...record, mtime: Date.now() }, null, 2));
-  version.written = statsAt(path)!.mtimeMs;
-}
-
 /** Forgets versions that no experiment has any more. Their contents stay until they are reclaimed. */
 export function forgetVersions(state: State): string[] {
   const needed = new Set(state.experiments.flatMap((each) => timeline(state, each)).map(({ hash }) => hash));
-  const gone = [...state.versions].map(({ hash }) => hash).filter((hash) => !needed.has(hash));
+  const gone = state.versions.hashes.filter((hash) => !needed.has(hash));
   for (const hash of gone) state.versions.delete(hash);
   return gone;
-}
-
-export function removeVersionFiles(store: Store, hashes: readonly string[]): void {
-  for (const hash of hashes) rmSync(versionPath(store, hash), { force: true });
 }

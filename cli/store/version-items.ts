@@ -7,8 +7,8 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { storedText } from './objects.ts';
 import type { Store } from './state.ts';
-import { messageOf } from './timeline.ts';
 import { differences, type Item, type TreeReader } from './tree.ts';
+import { messageOf } from './version-files.ts';
 import type { Version } from './version-list.ts';
 
 export function versionItem(store: Store, path: string, item: Item): ProtoVersionItem {

@@ -15,10 +15,9 @@ export interface Version {
   written?: number;
 }
 
-/** A parent of 0 is the version of the row before. */
 type Row = [
   hash: string,
-  parent: string | 0,
+  parent: string,
   date: number,
   message: string,
   tree: string,
@@ -27,14 +26,15 @@ type Row = [
 ];
 
 /**
- * The versions of a store. Most commands need none of them, or only the top folder of one, so they are kept as the text
- * that the store has for them, a row for each, until somebody asks for more.
+ * The versions of a store. Most commands need one of them or none, so each stays the text that the store has for it until
+ * somebody asks for it.
  */
 export class VersionList {
   private readonly text: string;
   private readonly onDamage: () => never;
-  private read: Map<string, Version> | undefined;
+  private rows: Map<string, string | Version> | undefined;
 
+  /** The text holds a row for each version. */
   constructor(text: string, onDamage: () => never) {
     this.text = text;
     this.onDamage = onDamage;
@@ -47,7 +47,11 @@ export class VersionList {
   }
 
   get(hash: string): Version | undefined {
-    return this.all.get(hash);
+    const row = this.all.get(hash);
+    if (typeof row !== 'string') return row;
+    const version = this.read(row);
+    this.all.set(hash, version);
+    return version;
   }
 
   has(hash: string): boolean {
@@ -62,62 +66,46 @@ export class VersionList {
     this.all.delete(hash);
   }
 
-  [Symbol.iterator](): Iterator<Version> {
-    return this.all.values();
+  get hashes(): string[] {
+    return [...this.all.keys()];
   }
 
-  /** The top folder of a version, without a look at the others; empty when there is no such version. */
-  treeOf(hash: string): string {
-    if (this.read) return this.read.get(hash)?.tree ?? '';
-    const start = hash ? this.text.indexOf(`["${hash}",`) : -1;
-    if (start < 0) return '';
-    const end = this.text.indexOf('\n', start);
-    try {
-      const row = JSON.parse(this.text.slice(start, end < 0 ? undefined : end).replace(/,$/, '')) as Row;
-      return row[4];
-    } catch {
-      return this.onDamage();
-    }
+  *[Symbol.iterator](): Generator<Version> {
+    for (const hash of this.hashes) yield this.get(hash)!;
   }
 
   toText(): string {
-    if (!this.read) return this.text;
-    const rows: string[] = [];
-    let last = '';
-    for (const { hash, parent, date, message, tree, written, taken } of this.read.values()) {
-      const row: Row = [hash, parent && parent === last ? 0 : parent, date, message, tree];
-      if (written || taken) row.push(written ?? 0);
-      if (taken) row.push(taken);
-      rows.push(JSON.stringify(row));
-      last = hash;
+    if (!this.rows) return this.text;
+    return Array.from(this.rows.values(), (row) => (typeof row === 'string' ? row : textOf(row))).join(',\n');
+  }
+
+  private get all(): Map<string, string | Version> {
+    if (this.rows) return this.rows;
+    const rows = new Map<string, string>();
+    for (const line of this.text ? this.text.split(',\n') : []) {
+      const hash = line.slice(2, 66);
+      // Their names become paths.
+      if (!isHash(hash)) return this.onDamage();
+      rows.set(hash, line);
     }
-    return rows.join(',\n');
+    return (this.rows = rows);
   }
 
-  private get all(): Map<string, Version> {
-    return (this.read ??= this.readAll());
-  }
-
-  private readAll(): Map<string, Version> {
-    const versions = new Map<string, Version>();
-    let last = '';
-    let rows: Row[];
+  private read(text: string): Version {
     try {
-      rows = JSON.parse(`[${this.text}]`) as Row[];
+      const [hash, parent, date, message, tree, written, taken] = JSON.parse(text) as Row;
+      return { hash, parent, date, message, tree, ...(written !== undefined && { written }), ...(taken && { taken }) };
     } catch {
       return this.onDamage();
     }
-    for (const [hash, parent, date, message, tree, written, taken] of rows) {
-      // Their names become paths.
-      if (!isHash(hash)) return this.onDamage();
-      const version: Version = { hash, parent: parent === 0 ? last : parent, date, message, tree };
-      if (written) version.written = written;
-      if (taken) version.taken = taken;
-      versions.set(hash, version);
-      last = hash;
-    }
-    return versions;
   }
+}
+
+function textOf({ hash, parent, date, message, tree, written, taken }: Version): string {
+  const row: Row = [hash, parent, date, message, tree];
+  if (written !== undefined || taken) row.push(written ?? 0);
+  if (taken) row.push(taken);
+  return JSON.stringify(row);
 }
 
 const neverDamaged = (): never => {

@@ -17,14 +17,12 @@ import {
   findVersion,
   forgetVersions,
   headIn,
-  messageOf,
   primaryName,
   referencesOf,
-  removeVersionFiles,
   timeline,
-  writeVersion,
 } from './timeline.ts';
 import { TreeReader } from './tree.ts';
+import { messageOf, removeVersionFiles, writeVersion } from './version-files.ts';
 import { comparison, fullVersion } from './version-items.ts';
 import type { Version } from './version-list.ts';
 
