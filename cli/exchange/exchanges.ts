@@ -12,7 +12,7 @@ import { openWork } from './work.ts';
 export function listExchanges(input: Given): ProtoCmdListExchanges {
   const { server, client, store } = openWork(input);
   const state = readState(store);
-  const known = exchangesOf(server, client.name).filter(({ hash }) => Object.hasOwn(state.versions, hash));
+  const known = exchangesOf(server, client.name).filter(({ hash }) => state.versions.has(hash));
   const records = Object.groupBy(known, ({ kind }) => (kind === exchangeKinds.pending ? 'pending' : 'done'));
   const record = ({ hash, change, kind }: (typeof known)[number]): ProtoVersionExchange =>
     fill(new ProtoVersionExchange(), { hash, change: `${change}`, exchangetype: kind });

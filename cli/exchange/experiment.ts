@@ -26,7 +26,10 @@ export async function copyToChangelist(
     await stageChanges(store, state, () => true);
     if (state.stage !== null) addVersion(store, state, topFolders(state).stage, 'Saved for a changelist');
     const main = state.experiments.find(({ id }) => id === mainId)!;
-    const trees = [main, found].map((each) => state.versions[headIn(state, each).hash]?.tree ?? '') as [string, string];
+    const trees = [main, found].map((each) => state.versions.get(headIn(state, each).hash)?.tree ?? '') as [
+      string,
+      string,
+    ];
     const changed = [...differences(new TreeReader(store.folder), ...trees)];
     return { experiment: found, paths: changed.map(({ path }) => work.fromStore(path)) };
   });

@@ -1,17 +1,18 @@
 import { randomName } from '../store/digest.ts';
 import { ObjectWriter } from '../store/objects.ts';
 import { topFolders } from '../store/scan.ts';
-import type { State, Store, Version } from '../store/state.ts';
-import { removeVersionFiles, writeVersion } from '../store/timeline.ts';
+import type { State, Store } from '../store/state.ts';
 import { differences, editTree, TreeReader, type Item } from '../store/tree.ts';
+import { messageOf, removeVersionFiles, writeVersion } from '../store/version-files.ts';
+import type { Version } from '../store/version-list.ts';
 import { addVersion } from '../store/versions.ts';
 
 export type Edit = readonly [path: string, item: Item | undefined];
 
 /** The version that the current one goes back to. */
 export function rootOf({ head, versions }: State): Version | undefined {
-  let at = versions[head.hash];
-  while (at && versions[at.parent]) at = versions[at.parent];
+  let at = versions.get(head.hash);
+  while (at && versions.has(at.parent)) at = versions.get(at.parent);
   return at;
 }
 
@@ -23,12 +24,12 @@ export function beginAnew(store: Store, state: State, message: string, replaces:
   const root = rootOf(state);
   const hash = randomName(32);
   if (root?.hash === replaces) {
-    state.versions[hash] = { ...root, hash, message };
+    state.versions.put({ ...root, hash, message });
     forget(state, root.hash, hash);
     removeVersionFiles(store, [root.hash]);
   } else {
     const date = root ? root.date - 1 : Date.now();
-    state.versions[hash] = { hash, parent: '', date, message, tree: '' };
+    state.versions.put({ hash, parent: '', date, message, tree: '' });
     if (root) root.parent = hash;
     else {
       state.head = { hash, target: state.head.target || 'main' };
@@ -39,8 +40,8 @@ export function beginAnew(store: Store, state: State, message: string, replaces:
 }
 
 function forget(state: State, from: string, to: string): void {
-  delete state.versions[from];
-  for (const version of Object.values(state.versions)) if (version.parent === from) version.parent = to;
+  state.versions.delete(from);
+  for (const version of state.versions) if (version.parent === from) version.parent = to;
   for (const reference of state.references) if (reference.hash === from) reference.hash = to;
   for (const experiment of state.experiments) if (experiment.base === from) experiment.base = to;
   if (state.head.hash === from) state.head.hash = to;
@@ -96,19 +97,22 @@ export async function replay(
   const trees = new Trees(store.folder);
   const root = rootOf(state);
   const { head, stage } = topFolders(state);
-  const old = new Map(Object.values(state.versions).map(({ hash, tree }) => [hash, tree]));
+  const old = new Map(Array.from(state.versions, ({ hash, tree }) => [hash, tree]));
   // None is older than the one that it stands on.
-  for (const version of Object.values(state.versions).sort((a, b) => a.date - b.date)) {
-    const parent = state.versions[version.parent];
+  for (const version of [...state.versions].sort((a, b) => a.date - b.date)) {
+    const parent = state.versions.get(version.parent);
     if (parent) version.tree = trees.over(version.tree, old.get(parent.hash)!, parent.tree);
     else if (version === root) version.tree = trees.edit(version.tree, changes);
   }
-  const current = state.versions[state.head.hash];
+  const current = state.versions.get(state.head.hash);
   if (current) current.tree = trees.edit(current.tree, onDisk);
   const now = current?.tree ?? '';
   if (state.stage !== null) state.stage = trees.edit(trees.over(stage, head, now), onDisk);
   if (state.stage === now) state.stage = null;
   await trees.writer.settle();
-  for (const version of Object.values(state.versions))
-    if (old.get(version.hash) !== version.tree) writeVersion(store, version);
+  for (const version of state.versions) {
+    if (old.get(version.hash) === version.tree) continue;
+    version.message = messageOf(store, version);
+    writeVersion(store, version);
+  }
 }
