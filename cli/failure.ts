@@ -32,6 +32,8 @@ const kinds = {
   submitMergesPending: ['submit', 3],
   nothingToSubmit: ['submit', 4],
   submitHasShelf: ['submit', 6],
+  submitHasOpenFiles: ['submit', 7],
+  submitHasNoShelf: ['submit', 8],
   changelistUnknown: ['changelists', 0],
   changelistOfOtherClient: ['changelists', 1],
   changelistNotEmpty: ['changelists', 2],

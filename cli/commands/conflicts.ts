@@ -1,5 +1,4 @@
 import { command } from '../grammar.ts';
-import { later } from './not-yet.ts';
 
 const conflicts = () => import('../server/replies/conflicts.ts');
 const local = () => import('../exchange/local-conflicts.ts');
@@ -23,5 +22,11 @@ export const conflictCommands = [
     options: { mine: { help: 'Keep what lies here.' }, theirs: { help: 'Keep what the server has.' } },
     run: async (input) => (await local()).resolveLocal(input),
   }),
-  ...later('resolve files', 'resolve xq'),
+  command({
+    words: 'resolve xq',
+    help: 'Settles files that wait for a resolve. Without a side, the changes of both are put together.',
+    names: { files: 'some' },
+    options: { mine: { help: 'Keep what lies here.' }, theirs: { help: 'Keep what the server has.' } },
+    run: async (input) => (await import('../exchange/resolve.ts')).resolveFiles(input),
+  }),
 ];

@@ -28,6 +28,11 @@ export function findRevision({ db }: Server, path: string, rev?: number): Revisi
   return query.get(path, rev ?? null) as Revision | undefined;
 }
 
+/** All revisions of a file, the oldest first. */
+export function revisionsAt({ db }: Server, path: string): Revision[] {
+  return db.prepare(`SELECT ${columns} FROM revision WHERE path = ? ORDER BY rev`).all(path) as unknown as Revision[];
+}
+
 /** A revision as commands name it: its number, or "@" and a changelist that it was the newest one at. */
 export function findRevisionAt({ db }: Server, path: string, text: string): Revision | undefined {
   const [, at, number] = /^([#@]?)(\d+)$/.exec(text) ?? [];

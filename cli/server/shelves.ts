@@ -1,11 +1,15 @@
+import { Failure } from '../failure.ts';
+import { findChangelist, numberOf, type Changelist } from './changelists.ts';
 import type { Server } from './db.ts';
+import type { OpenAction } from './opened.ts';
+import type { ClientSession } from './session.ts';
 
 /** A file as it is kept with a pending changelist. */
 export interface ShelvedFile {
   change: number;
   /** The depot path. */
   path: string;
-  action: string;
+  action: OpenAction;
   type: string;
   /** The revision that it is based on; 0 for a new file. */
   rev: number;
@@ -22,4 +26,36 @@ export function shelvedFiles({ db }: Server, change: number): ShelvedFile[] {
   return db
     .prepare(`SELECT ${columns} FROM shelf WHERE "change" = ? ORDER BY path`)
     .all(change) as unknown as ShelvedFile[];
+}
+
+export function putShelved({ db }: Server, file: ShelvedFile): void {
+  const { change, path, action, type, rev, source, hash, size } = file;
+  const insert = db.prepare(`INSERT OR REPLACE INTO shelf (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
+  insert.run(change, path, action, type, rev, source, hash, size);
+}
+
+/** Under this name a shelf keeps what its files have taken in from others: no client workspace can be called so. */
+export const keeperOf = (change: number): string => `@${change}`;
+
+export function dropShelf({ db }: Server, change: number): void {
+  db.prepare('DELETE FROM shelf WHERE "change" = ?').run(change);
+  db.prepare('DELETE FROM resolve WHERE client = ?').run(keeperOf(change));
+}
+
+/** The number of a changelist whose shelf a person may submit or delete: from any workspace, but no one else's. */
+export function ownShelf({ server, user }: ClientSession, text: string): number {
+  const number = numberOf(text);
+  const change = number ? findChangelist(server, number) : undefined;
+  if (change && change.user !== user)
+    throw new Failure('changelistOfOtherClient', `Changelist ${number} belongs to ${change.user}.`);
+  return number;
+}
+
+/** The changelists with shelved files somewhere below a folder of the depot, the newest first. */
+export function shelvedChangelists(server: Server, folder: string): Changelist[] {
+  const query = server.db.prepare(
+    'SELECT DISTINCT "change" FROM shelf WHERE path >= ?1 AND path < ?2 ORDER BY "change" DESC',
+  );
+  const end = `${folder.slice(0, -1)}0`;
+  return query.all(folder, end).map((row) => findChangelist(server, row['change'] as number));
 }

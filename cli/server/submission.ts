@@ -1,7 +1,7 @@
 import { Failure } from '../failure.ts';
 import { addChangelist, findChangelist, markSubmitted } from './changelists.ts';
 import { openElsewhere, type OpenFile } from './opened.ts';
-import { isWaiting, resolvesOf, takeInNewer } from './resolves.ts';
+import { isWaiting, resolvesOf, takeInNewer, type Resolve } from './resolves.ts';
 import { addRevision, findRevision, isDeleted } from './revisions.ts';
 import type { ClientSession } from './session.ts';
 
@@ -58,11 +58,12 @@ export function recordSubmit(
   change: number,
   desc: string | undefined,
   files: readonly Submitted[],
+  taken: readonly Resolve[] = resolvesOf(session.server, session.client.name),
 ): number {
   const { server, client } = session;
   const { db } = server;
   const description = desc ?? (change ? findChangelist(server, change).desc : '');
-  const resolves = Map.groupBy(resolvesOf(server, client.name), ({ path }) => path);
+  const resolves = Map.groupBy(taken, ({ path }) => path);
   const number = markSubmitted(session, change, description);
   const credit = db.prepare(
     'INSERT OR REPLACE INTO integrated (path, source, last, rev, "change", pure) VALUES (?, ?, ?, ?, ?, ?)',
@@ -71,9 +72,8 @@ export function recordSubmit(
   for (const { path, action, type, hash, size } of files) {
     const rev = (findRevision(server, path)?.rev ?? 0) + 1;
     addRevision(server, { path, rev, change: number, action, type, hash, size, time });
-    for (const taken of resolves.get(path) ?? [])
-      if (taken.source !== path && taken.last)
-        credit.run(path, taken.source, taken.last, rev, number, taken.settled === hash ? 1 : 0);
+    for (const { source, last, settled } of resolves.get(path) ?? [])
+      if (source !== path && last) credit.run(path, source, last, rev, number, settled === hash ? 1 : 0);
   }
   // What waits of changes to the stream itself goes along.
   const stream = db.prepare('SELECT stream, paths FROM openstream WHERE client = ? AND "change" IN (?, ?)');

@@ -70,8 +70,11 @@ export class View {
 
 export function viewOf(server: Server, client: Client): View {
   if (!client.stream) return new View([{ local: '', depot: '//' }]);
-  return new View(linesOf(server, findStream(server, client.stream)));
+  return viewOfStream(server, findStream(server, client.stream));
 }
+
+/** The view of every client workspace on a stream. */
+export const viewOfStream = (server: Server, stream: Stream): View => new View(linesOf(server, stream));
 
 function linesOf(server: Server, stream: Stream): ViewLine[] {
   // A virtual stream has no files of its own.

@@ -1,9 +1,36 @@
-import { ProtoCmdListConflictsXQ } from '../../../desktop/ui/schema/index.ts';
-import { settingsFor, type Given } from '../../settings.ts';
+import { ProtoCmdListConflictsXQ, ProtoXQResolvePreviewResponse } from '../../../desktop/ui/schema/index.ts';
+import { fill } from '../../fill.ts';
+import type { Given } from '../../settings.ts';
 import { ownPending } from '../changelists.ts';
-import { inClient } from '../session.ts';
+import { openFiles } from '../opened.ts';
+import { isWaiting, resolvesOf } from '../resolves.ts';
+import { openSite } from '../site.ts';
 
+/** The files that wait for a resolve. One with several things to take in has its next one told when the first is settled. */
 export function listServerConflicts(input: Given & { cl: string | undefined }): ProtoCmdListConflictsXQ {
-  ownPending(inClient(settingsFor(input)), input.cl);
-  return new ProtoCmdListConflictsXQ();
+  const site = openSite(input);
+  const { server, client, view, paths } = site;
+  const open = openFiles(server, client.name, input.cl ? ownPending(site, input.cl) : undefined);
+  const next = new Map(
+    resolvesOf(server, client.name)
+      .filter(isWaiting)
+      .toReversed()
+      .map((resolve) => [resolve.path, resolve]),
+  );
+  const conflicts = [...open.keys()].flatMap((path) => {
+    const resolve = next.get(path);
+    const local = view.toLocal(path);
+    if (!resolve || local === undefined) return [];
+    const { source, first, last, shelf, theirs, type } = resolve;
+    return fill(new ProtoXQResolvePreviewResponse(), {
+      clientfile: paths.absolute(local),
+      fromfile: source,
+      startfromrev: first ? `${first}` : '',
+      endfromrev: last ? `${last}` : '',
+      shelvedchange: shelf ? `${shelf}` : '',
+      resolvetype: theirs ? 'content' : 'delete',
+      contentresolvetype: theirs ? type.split('+')[0]! : '',
+    });
+  });
+  return fill(new ProtoCmdListConflictsXQ(), { conflicts });
 }

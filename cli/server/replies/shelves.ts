@@ -1,8 +1,78 @@
-import { ProtoCmdListChangelistsShelved } from '../../../desktop/ui/schema/index.ts';
-import { settingsFor, type Given } from '../../settings.ts';
-import { inClient } from '../session.ts';
+import {
+  ProtoCmdGenericAction,
+  ProtoCmdListChangelistsShelved,
+  ProtoCmdSubmitChangelist,
+  ProtoOrvikSubmitChangelist,
+} from '../../../desktop/ui/schema/index.ts';
+import { withLock } from '../../database.ts';
+import { Failure } from '../../failure.ts';
+import { fill } from '../../fill.ts';
+import type { Given } from '../../settings.ts';
+import { nameOf } from '../changelists.ts';
+import { isWaiting, resolvesOf } from '../resolves.ts';
+import { findRevision, isDeleted } from '../revisions.ts';
+import { dropShelf, keeperOf, ownShelf, shelvedChangelists, shelvedFiles } from '../shelves.ts';
+import { openSite } from '../site.ts';
+import { checkLocks, recordSubmit } from '../submission.ts';
+import { changeRecord } from './changelists.ts';
 
-export function listShelved(input: Given): ProtoCmdListChangelistsShelved {
-  inClient(settingsFor(input));
-  return new ProtoCmdListChangelistsShelved();
+interface Asked extends Given {
+  max: string | undefined;
+  'root-only': boolean;
+  'cross-workspace-mine': boolean;
+}
+
+/** The shelves of everybody, or those of the depot that the client workspace shows. */
+export function listShelved(input: Asked): ProtoCmdListChangelistsShelved {
+  const { server, client, user } = openSite(input);
+  const depot = /^\/\/[^/]+\//.exec(client.stream)?.[0];
+  const changes = (folder: string) => shelvedChangelists(server, folder);
+  const near = input['root-only'] && depot ? changes(depot) : changes('//');
+  const isNear = new Set(near.map(({ number }) => number));
+  const found = changes('//').filter((change) => {
+    if (change.user !== user) return isNear.has(change.number);
+    return change.client === client.name || input['cross-workspace-mine'];
+  });
+  const changelists = found.slice(0, Number(input.max) || undefined);
+  return fill(new ProtoCmdListChangelistsShelved(), {
+    changelists: changelists.map((change) => changeRecord(change, { shelved: true })),
+  });
+}
+
+export function removeShelf(input: Given & { changelist: string }): ProtoCmdGenericAction {
+  const site = openSite(input);
+  const change = withLock(site.server.db, () => {
+    const number = ownShelf(site, input.changelist);
+    if (!shelvedFiles(site.server, number).length)
+      throw new Failure('refused', `Changelist ${nameOf(number)} has no shelved files.`);
+    dropShelf(site.server, number);
+    return number;
+  });
+  return fill(new ProtoCmdGenericAction(), { message: `Deleted the shelved files of changelist ${change}.` });
+}
+
+/** Makes shelved files the newest revisions, as they are. No workspace takes part in it. */
+export function submitShelf(input: Given & { changelist: string }): ProtoCmdSubmitChangelist {
+  const site = openSite(input);
+  const { server } = site;
+  const submission = withLock(server.db, () => {
+    const change = ownShelf(site, input.changelist);
+    const files = shelvedFiles(server, change);
+    if (!files.length) throw new Failure('submitHasNoShelf', `Changelist ${nameOf(change)} has no shelved files.`);
+    if (server.db.prepare('SELECT 1 FROM opened WHERE "change" = ?').get(change))
+      throw new Failure('submitHasOpenFiles', `Changelist ${change} has open files. Revert or move them first.`);
+    checkLocks(site, files);
+    const taken = resolvesOf(server, keeperOf(change));
+    for (const { path, rev } of files) {
+      const head = findRevision(server, path);
+      const isBehind = head && head.rev > rev && !(isDeleted(head) && !rev);
+      if (isBehind || taken.some((each) => each.path === path && isWaiting(each)))
+        throw new Failure('refused', `${path} has to be resolved first. Unshelve it, resolve it and submit it then.`);
+    }
+    const number = recordSubmit(site, change, undefined, files, taken);
+    dropShelf(server, change);
+    dropShelf(server, number);
+    return { change: `${change}`, submittedchange: `${number}` };
+  });
+  return fill(new ProtoCmdSubmitChangelist(), { submission: fill(new ProtoOrvikSubmitChangelist(), submission) });
 }

@@ -5,16 +5,20 @@ import {
   ProtoCmdDescribeStreamStatus,
   ProtoCmdListDepots,
   ProtoCmdListStreams,
+  type ProtoXQChangesResponse,
   ProtoXQDepotResponse,
   ProtoXQStreamResponse,
 } from '../../../desktop/ui/schema/index.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { settingsFor, type Given } from '../../settings.ts';
+import { findChangelist } from '../changelists.ts';
 import { encodeName, listDepots as depotsOf } from '../depots.ts';
 import { signedIn } from '../session.ts';
 import { findStream, flowsOf, listStreams as streamsOf, type Stream, type StreamFilter } from '../streams.ts';
 import { seconds } from '../time.ts';
+import { isWaiting, waitingChanges } from '../traffic.ts';
+import { changeRecord } from './changelists.ts';
 
 export function listDepots(input: Given & { type: string | undefined }): ProtoCmdListDepots {
   const { server } = signedIn(settingsFor(input));
@@ -64,32 +68,53 @@ function streamReply(stream: Stream): ProtoXQStreamResponse {
   });
 }
 
-/** Every stream shares all its files; none brings files in from elsewhere. */
 export function describeStreams(input: Given & { streams: string[] }): ProtoCmdDescribeStream {
   const { server } = signedIn(settingsFor(input));
-  const streams = input.streams.map((path) =>
-    fill(new ProtoCmdDescribeStreamEntry(), {
-      stream: streamReply(findStream(server, path)),
-      paths: fill(new ProtoCmdDescribeStreamPaths(), { paths: ['share ...'] }),
-    }),
-  );
+  const streams = input.streams.map((path) => {
+    const stream = findStream(server, path);
+    const { paths } = stream;
+    const hasimportpaths = paths.some((line) => line.startsWith('import'));
+    return fill(new ProtoCmdDescribeStreamEntry(), {
+      stream: streamReply(stream),
+      paths: fill(new ProtoCmdDescribeStreamPaths(), { paths, hasimportpaths }),
+    });
+  });
   return fill(new ProtoCmdDescribeStream(), { streams });
 }
 
-/** What flows between a stream and its parent. As long as the server holds no files, nothing waits on either side. */
-export function describeStreamStatus(input: Given & { stream: string }): ProtoCmdDescribeStreamStatus {
+/** What flows between a stream and its parent, and whether something waits on either side. */
+export function describeStreamStatus(
+  input: Given & { stream: string; interchanges: boolean },
+): ProtoCmdDescribeStreamStatus {
   const { server } = signedIn(settingsFor(input));
   const stream = findStream(server, input.stream);
   const { toParent, fromParent } = flowsOf(stream);
-  return fill(new ProtoCmdDescribeStreamStatus(), {
+  const status = fill(new ProtoCmdDescribeStreamStatus(), {
     stream: stream.path,
     type: stream.type,
     parent: stream.parent,
-    parenttype: stream.parent === 'none' ? '' : findStream(server, stream.parent).type,
     firmerthanparent: stream.firmerThanParent,
     copyupallowed: toParent !== '',
     mergedownallowed: fromParent !== '',
     integtoparenthow: toParent,
     integfromparenthow: fromParent,
+  });
+  if (stream.parent === 'none') return status;
+  const parent = findStream(server, stream.parent);
+  status.setParenttype(parent.type);
+  if (!toParent) return status;
+  if (!input.interchanges)
+    return fill(status, {
+      copyupavailable: isWaiting(server, stream, parent),
+      mergedownavailable: isWaiting(server, parent, stream),
+    });
+  const [up, down] = [waitingChanges(server, stream, parent), waitingChanges(server, parent, stream)];
+  const records = (changes: readonly number[]): ProtoXQChangesResponse[] =>
+    changes.map((number) => changeRecord(findChangelist(server, number)));
+  return fill(status, {
+    copyupavailable: up.length > 0,
+    copyupchanges: records(up),
+    mergedownavailable: down.length > 0,
+    mergedownchanges: records(down),
   });
 }

@@ -1,0 +1,75 @@
+import { ProtoCmdShelveChangelist } from '../../desktop/ui/schema/index.ts';
+import { withLock } from '../database.ts';
+import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
+import { ownPending } from '../server/changelists.ts';
+import { openFiles, openFilesAt, type OpenFile } from '../server/opened.ts';
+import { fileRecord } from '../server/replies/changelists.ts';
+import { putResolve, resolvesOf } from '../server/resolves.ts';
+import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
+import type { Given } from '../settings.ts';
+import { withLock as withStoreLock } from '../store/lock.ts';
+import { typeFor, uploadFiles } from './upload.ts';
+import { openWork, type Work } from './work.ts';
+
+interface Input extends Given {
+  changelist: string;
+  replace: boolean;
+  files: string[];
+}
+
+/**
+ * Keeps open files with their changelist on the server, where others can take them over. A shelf that is there already is
+ * replaced on request alone: whole, or file by file when some are named.
+ */
+export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
+  const work = openWork(input);
+  const { server } = work;
+  const change = ownPending(work, input.changelist);
+  if (!change) throw new Failure('refused', 'The default changelist has no number to shelve under. Use another one.');
+  const check = (): void => {
+    if (!input.replace && shelvedFiles(server, change).length)
+      throw new Failure('alreadyShelved', `Changelist ${change} already has shelved files.`);
+  };
+  const shelved = await withStoreLock(work.store.folder, async () => {
+    const files = chosenFiles(work, change, input.files);
+    check();
+    const read = await uploadFiles(
+      work,
+      files.filter(({ action }) => !action.endsWith('delete')),
+      () => {},
+    );
+    return withLock(server.db, () => {
+      ownPending(work, input.changelist);
+      check();
+      if (!input.files.length) dropShelf(server, change);
+      const paths = new Set(files.map(({ path }) => path));
+      for (const each of resolvesOf(server, work.client.name))
+        if (each.last && each.source !== each.path && paths.has(each.path))
+          putResolve(server, { ...each, client: keeperOf(change) });
+      return files.map(({ path, action, type, rev, source }): ShelvedFile => {
+        const item = read.get(path);
+        const content = item ? { type: typeFor(type, item), hash: item.hash, size: item.size } : { hash: '', size: 0 };
+        const file: ShelvedFile = { change, path, action, type, rev, source, ...content };
+        putShelved(server, file);
+        return file;
+      });
+    });
+  });
+  return fill(new ProtoCmdShelveChangelist(), { changelist: `${change}`, files: shelved.map(fileRecord) });
+}
+
+function chosenFiles(work: Work, change: number, names: readonly string[]): OpenFile[] {
+  const { server, client } = work;
+  const open = openFiles(server, client.name, change);
+  const chosen = names.length ? new Set(names.flatMap((name) => pathsFor(work, open, name))) : open.keys();
+  if (!open.size)
+    throw new Failure('refused', `No file is open in changelist ${change}, so there is nothing to shelve.`);
+  return [...chosen].map((path) => open.get(path)!);
+}
+
+function pathsFor(work: Work, open: ReadonlyMap<string, OpenFile>, name: string): string[] {
+  const paths = openFilesAt(work, name).flatMap(({ path }) => (open.has(path) ? [path] : []));
+  if (!paths.length) throw new Failure('refused', `${name} is not open in this changelist.`);
+  return paths;
+}

@@ -1,0 +1,193 @@
+import { existsSync } from 'node:fs';
+import { withLock } from '../database.ts';
+import { Failure } from '../failure.ts';
+import { contentPath, type ContentWriter } from '../server/contents.ts';
+import { isExclusive, isExecutable, isLink } from '../server/file-type.ts';
+import { findHad, noteHad, type Had } from '../server/have.ts';
+import { closeFile, findOpen, openElsewhere, putOpen, type OpenFile } from '../server/opened.ts';
+import { fileOnDisk } from '../server/opening.ts';
+import { putResolve, type Resolve } from '../server/resolves.ts';
+import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
+import { readIgnoreFile, Rules } from '../store/rules.ts';
+import { readState, writeState } from '../store/state.ts';
+import { TreeReader } from '../store/tree.ts';
+import type { Plan } from '../store/working-copy.ts';
+import { mergeFiles } from '../text-merge.ts';
+import { allowWriting } from './checkout.ts';
+import { replay, type Edit } from './replay.ts';
+import { bringFiles, contentAt, itemOf, type Change, type Work } from './work.ts';
+
+/** A content of the server, or none for a file that is gone. */
+export type Content = Pick<Revision, 'hash' | 'size' | 'type'> | undefined;
+
+/** A file of the client workspace that is to take something in, as it is now. */
+export interface Place {
+  /** The depot path, and the one below the root of the client workspace. */
+  path: string;
+  local: string;
+  open: OpenFile | undefined;
+  had: Had | undefined;
+  /** The newest revision, unless it has deleted the file. */
+  head: Revision | undefined;
+  /** The content on disk; empty for no file. */
+  mine: string;
+  /** Whether it may hold work that the server doesn't know. */
+  isWork: boolean;
+}
+
+export function lookAt(work: Work, path: string, local: string): Place {
+  const { server, client, paths } = work;
+  const open = findOpen(server, client.name, path);
+  const had = findHad(server, client.name, local);
+  const newest = findRevision(server, path);
+  const head = newest && !isDeleted(newest) ? newest : undefined;
+  const mine = fileOnDisk(work, local) ? contentAt(paths.absolute(local)) : '';
+  const isWork = !!open || (mine !== (had?.hash ?? '') && mine !== (head?.hash ?? ''));
+  return { path, local, open, had, head, mine, isWork };
+}
+
+/** What a file is to take in: where that comes from, what both began with, and what it has become there. */
+export interface Incoming extends Pick<Resolve, 'source' | 'first' | 'last' | 'shelf' | 'base'> {
+  theirs: Content;
+}
+
+/** What becomes of one file. */
+export interface Taken {
+  place: Place;
+  open: OpenFile;
+  /** The content that it gets; nothing when it stays as it is on disk. */
+  write?: { content: Content };
+  resolves: Resolve[];
+  /** The revision that the workspace counts as having from now on; 0 for none. */
+  had?: number;
+  /** Nothing is left to submit, so the file is closed. */
+  isDone?: boolean;
+}
+
+const isSame = (content: Content, hash: string): boolean => (content?.hash ?? '') === hash;
+
+/** How two sides come together. A conflict has no content. */
+export type Joined = { how: 'mine' | 'theirs' } | { how: 'merged'; content: Content } | { how: '' };
+
+/** Puts the changes of two sides together. `mine` is the path of that content, if there is one. */
+export function join(
+  { server }: Work,
+  contents: ContentWriter,
+  mine: { hash: string; type: string; path: string },
+  base: string,
+  theirs: Content,
+): Joined {
+  const other = theirs?.hash ?? '';
+  if (mine.hash === base || mine.hash === other) return { how: 'theirs' };
+  if (other === base) return { how: 'mine' };
+  if (!mine.hash || !theirs || !base || isLink(mine.type) || isLink(theirs.type)) return { how: '' };
+  const text = mergeFiles(mine.path, contentPath(server, base), contentPath(server, other));
+  if (text === undefined) return { how: '' };
+  return { how: 'merged', content: { ...contents.put(Buffer.from(text)), type: mine.type } };
+}
+
+/**
+ * Brings something into a file. Where nobody has worked on it, it begins with the newest revision, whatever the workspace
+ * had. Work stays on disk as it is, unless the changes of both sides fit together.
+ */
+export function takeIn(
+  work: Work,
+  contents: ContentWriter,
+  place: Place,
+  incoming: Incoming,
+  change: number,
+): Taken | undefined {
+  const { server, client, paths } = work;
+  const { path, local, open, had, head, isWork } = place;
+  const { theirs, base, ...from } = incoming;
+  const known = had?.path === path ? had : undefined;
+  const type = (open ?? (isWork ? known : head))?.type ?? theirs?.type ?? 'binary';
+  const mine = isWork
+    ? { hash: place.mine, type, path: paths.absolute(local) }
+    : { hash: head?.hash ?? '', type, path: head ? contentPath(server, head.hash) : '' };
+  if (!mine.hash && !theirs && !open) return undefined;
+  const joined = join(work, contents, mine, base, theirs);
+  const own: Content = mine.hash ? { hash: mine.hash, type, size: head?.size ?? 0 } : undefined;
+  const content = joined.how === 'theirs' ? theirs : joined.how === 'merged' ? joined.content : own;
+  const action = content ? (head ? 'integrate' : 'branch') : 'delete';
+  const opened: OpenFile = open
+    ? { ...open, type: content?.type ?? type, action: content ? open.action : 'delete' }
+    : {
+        client: client.name,
+        path,
+        change,
+        action,
+        type: content?.type ?? type,
+        rev: (isWork ? known : head)?.rev ?? 0,
+        locked: false,
+        source: '',
+      };
+  const settled = !joined.how || isWork ? null : (content?.hash ?? '');
+  return {
+    place,
+    open: opened,
+    ...(!(isSame(content, place.mine) && isExecutable(opened.type) === isExecutable(type)) && { write: { content } }),
+    ...(!isWork && { had: head?.rev ?? 0 }),
+    resolves: [
+      {
+        ...from,
+        client: client.name,
+        path,
+        base,
+        theirs: theirs?.hash ?? '',
+        type: theirs?.type ?? type,
+        how: joined.how,
+        settled,
+      },
+    ],
+  };
+}
+
+/** Writes the files first and opens them then: a run that is stopped in between leaves changes that nothing overwrites. */
+export async function carryOut(work: Work, taken: readonly Taken[], since: Plan['since']): Promise<void> {
+  const { server, client } = work;
+  checkExclusive(work, taken);
+  const changes = taken.flatMap(({ place, write }): Change[] => {
+    if (!write) return [];
+    return [[place.local, write.content && { ...write.content, time: Date.now() }]];
+  });
+  await bringFiles(work, changes, { access: 'write', since, goesOn: false });
+  await noteInVersion(work, changes);
+  withLock(server.db, () => {
+    for (const { place, open, resolves, had, isDone } of taken) {
+      if (isDone) closeFile(server, client.name, place.path);
+      else putOpen(server, open);
+      if (!isDone) for (const resolve of resolves) putResolve(server, resolve);
+      if (had !== undefined) noteHad(server, client.name, [{ local: place.local, path: place.path, rev: had }]);
+      if (fileOnDisk(work, place.local)) allowWriting(work, place.local);
+    }
+  });
+}
+
+function checkExclusive({ server, client }: Work, taken: readonly Taken[]): void {
+  for (const { open, place } of taken) {
+    const [other] = isExclusive(open.type) && !place.open ? openElsewhere(server, client.name, open.path) : [];
+    if (other) throw new Failure('refused', `Only one person at a time may open ${open.path}: ${other.user} has it.`);
+  }
+}
+
+/**
+ * Lets the current version have what came from the server, so that it doesn't count as a change of this workspace. What
+ * only the version still holds stays there.
+ */
+export async function noteInVersion({ server, store, inStore }: Work, changes: readonly Change[]): Promise<void> {
+  const state = readState(store);
+  const current = state.versions[state.head.hash];
+  if (!current) return;
+  const reader = new TreeReader(store.folder);
+  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  const edits = changes.flatMap(([local, content]): Edit[] => {
+    const path = inStore(local);
+    const before = reader.find(current.tree, path);
+    const isKept = before && !existsSync(contentPath(server, before.hash));
+    return isKept || !rules.covers(path) ? [] : [[path, content && itemOf(content)]];
+  });
+  if (!edits.length) return;
+  await replay(store, state, [], edits);
+  writeState(store, state);
+}
