@@ -177,7 +177,7 @@ function checkExclusive({ server, client }: Work, taken: readonly Taken[]): void
  */
 export async function noteInVersion({ server, store, inStore }: Work, changes: readonly Change[]): Promise<void> {
   const state = readState(store);
-  const current = state.versions[state.head.hash];
+  const current = state.versions.get(state.head.hash);
   if (!current) return;
   const reader = new TreeReader(store.folder);
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
