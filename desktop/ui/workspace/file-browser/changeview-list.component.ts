@@ -23,6 +23,13 @@ import { LIST_ITEM_HEIGHT } from './view-options.ts';
     ScrollingModule,
   ],
   templateUrl: './changeview-list.component.html',
+  styles: `
+    .items-row > .name-cell {
+      display: flex;
+      align-items: center;
+      gap: var(--space);
+    }
+  `,
 })
 export class ChangeViewListComponent {
   protected readonly list = inject(BrowserList);
