@@ -1,7 +1,7 @@
 import { command, connection } from '../grammar.ts';
-import { later } from './not-yet.ts';
 
 const streams = () => import('../server/replies/streams.ts');
+const integrate = () => import('../exchange/integrate.ts');
 
 export const streamCommands = [
   command({
@@ -18,7 +18,25 @@ export const streamCommands = [
     options: { interchanges: { help: 'Also lists the changelists that wait.' }, ...connection },
     run: async (input) => (await streams()).describeStreamStatus(input),
   }),
-  ...later('copy streams', 'copy stream'),
-  ...later('merge streams', 'merge stream'),
-  ...later('switch streams', 'switch stream'),
+  command({
+    words: 'merge stream',
+    help: 'Merges what waits in the parent stream, or in a named neighbour, into the files of the workspace.',
+    names: { source: 'optional' },
+    streams: true,
+    run: async (input, report) => (await integrate()).mergeStream(input, report),
+  }),
+  command({
+    words: 'copy stream',
+    help: 'Makes the files of the workspace as those of the parent stream are, or of a named neighbour.',
+    names: { source: 'optional' },
+    options: { preview: { help: 'Changes nothing, and tells what would change.' }, ...connection },
+    run: async (input) => (await integrate()).copyStream(input),
+  }),
+  command({
+    words: 'switch stream',
+    help: 'Has the client workspace show another stream. A sync brings its files then.',
+    names: { stream: 'one' },
+    options: connection,
+    run: async (input) => (await streams()).switchStream(input),
+  }),
 ];

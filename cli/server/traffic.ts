@@ -56,7 +56,7 @@ export function waitingChanges(server: Server, giving: Stream, taking: Stream): 
   return [...found].sort((a, b) => b - a);
 }
 
-export function isWaiting(server: Server, giving: Stream, taking: Stream): boolean {
+export function hasWaiting(server: Server, giving: Stream, taking: Stream): boolean {
   for (const file of trafficBetween(server, giving, taking)) if (waitingIn(file).length) return true;
   return false;
 }

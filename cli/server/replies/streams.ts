@@ -6,18 +6,22 @@ import {
   ProtoCmdListDepots,
   ProtoCmdListStreams,
   type ProtoXQChangesResponse,
+  ProtoCmdSwitchStream,
   ProtoXQDepotResponse,
   ProtoXQStreamResponse,
 } from '../../../desktop/ui/schema/index.ts';
+import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { settingsFor, type Given } from '../../settings.ts';
 import { findChangelist } from '../changelists.ts';
 import { encodeName, listDepots as depotsOf } from '../depots.ts';
+import { openFiles } from '../opened.ts';
 import { signedIn } from '../session.ts';
+import { openSite } from '../site.ts';
 import { findStream, flowsOf, listStreams as streamsOf, type Stream, type StreamFilter } from '../streams.ts';
 import { seconds } from '../time.ts';
-import { isWaiting, waitingChanges } from '../traffic.ts';
+import { hasWaiting, waitingChanges } from '../traffic.ts';
 import { changeRecord } from './changelists.ts';
 
 export function listDepots(input: Given & { type: string | undefined }): ProtoCmdListDepots {
@@ -105,8 +109,8 @@ export function describeStreamStatus(
   if (!toParent) return status;
   if (!input.interchanges)
     return fill(status, {
-      copyupavailable: isWaiting(server, stream, parent),
-      mergedownavailable: isWaiting(server, parent, stream),
+      copyupavailable: hasWaiting(server, stream, parent),
+      mergedownavailable: hasWaiting(server, parent, stream),
     });
   const [up, down] = [waitingChanges(server, stream, parent), waitingChanges(server, parent, stream)];
   const records = (changes: readonly number[]): ProtoXQChangesResponse[] =>
@@ -117,4 +121,20 @@ export function describeStreamStatus(
     mergedownavailable: down.length > 0,
     mergedownchanges: records(down),
   });
+}
+
+/** Has a client workspace show another stream. Its files stay as they are until it is synced. */
+export function switchStream(input: Given & { stream: string }): ProtoCmdSwitchStream {
+  const site = openSite(input);
+  const { server, client } = site;
+  const { path } = findStream(server, input.stream);
+  const isThere = client.stream === path;
+  if (!isThere)
+    withLock(server.db, () => {
+      const [file] = openFiles(server, client.name).keys();
+      if (file) throw new Failure('refused', `${file} is checked out. Submit or revert all files before you switch.`);
+      const update = 'UPDATE client SET stream = ?, complete = 0, updated = ? WHERE name = ?';
+      server.db.prepare(update).run(path, Date.now(), client.name);
+    });
+  return fill(new ProtoCmdSwitchStream(), { alreadyonstream: isThere, stream: path });
 }

@@ -1,0 +1,146 @@
+import { ProtoCmdCopyStream, ProtoCmdMergeStream, ProtoXQIntegrateResponse } from '../../desktop/ui/schema/index.ts';
+import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
+import type { Report } from '../reply.ts';
+import { ContentWriter } from '../server/contents.ts';
+import { baseOf, waitingIn } from '../server/interchange.ts';
+import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
+import type { Site } from '../server/site.ts';
+import { findStream, flowsOf, type Flow, type Stream } from '../server/streams.ts';
+import { hasWaiting, trafficBetween, type Traffic } from '../server/traffic.ts';
+import type { Given } from '../settings.ts';
+import { withLock as withStoreLock } from '../store/lock.ts';
+import { markMoment } from '../store/working-copy.ts';
+import { carryOut, lookAt, takeIn, type Taken } from './taking.ts';
+import { openWork, type Work } from './work.ts';
+
+interface Input extends Given {
+  source: string | undefined;
+}
+
+/** The stream that gives, and the one of the client workspace, when changes travel between them in this way. */
+function edgeFor({ server, client }: Site, source: string | undefined, how: Flow): { from: Stream; to: Stream } {
+  if (!client.stream) throw new Failure('refused', `The client workspace "${client.name}" has no stream.`);
+  const to = findStream(server, client.stream);
+  if (!source && to.parent === 'none') throw new Failure('streamHasNoParent', `${to.path} has no parent stream.`);
+  const from = findStream(server, source || to.parent);
+  if (from.path !== to.parent && from.parent !== to.path)
+    throw new Failure('streamFlowForbidden', `${from.path} is neither the parent nor a child of ${to.path}.`);
+  const flow = from.path === to.parent ? flowsOf(to).fromParent : flowsOf(from).toParent;
+  if (!flow) throw new Failure('streamFlowForbidden', `No changes travel from ${from.path} to ${to.path}.`);
+  if (flow === how) return { from, to };
+  throw flow === 'copy'
+    ? new Failure('streamNeedsCopy', `Changes are copied from ${from.path} to ${to.path}, not merged.`)
+    : new Failure('streamNeedsMerge', `Changes are merged from ${from.path} to ${to.path}, not copied.`);
+}
+
+/** Merges what waits in another stream into the files of the workspace, and opens them. */
+export async function mergeStream(
+  input: Input,
+  report: Report,
+): Promise<{ body: object; record: ProtoCmdMergeStream }> {
+  const work = openWork(input);
+  const { server, client } = work;
+  const { from, to } = edgeFor(work, input.source, 'merge');
+  const taken = await withStoreLock(work.store.folder, async () => {
+    const since = await markMoment(work.store.folder);
+    const contents = new ContentWriter(server);
+    const open = new Map(resolvesOf(server, client.name).map((each) => [`${each.source} ${each.path}`, each]));
+    const found: Taken[] = [];
+    for (const file of trafficBetween(server, from, to)) {
+      const merged = merge(work, contents, file, open.get(`${file.from} ${file.to}`));
+      if (!merged) continue;
+      if (found.length % 100 === 0) report({ currentFile: merged.place.local });
+      found.push(merged);
+    }
+    contents.settle();
+    await carryOut(work, found, since);
+    return found;
+  });
+  const needsResolve = taken.some(({ resolves }) => resolves.some(isWaiting));
+  const body = {
+    source: from.path,
+    stream: to.path,
+    alreadyUpToDate: !taken.length,
+    needsResolve,
+    streamSpecUpdated: false,
+    totalFileCount: taken.length,
+  };
+  const record = fill(new ProtoCmdMergeStream(), {
+    source: from.path,
+    stream: to.path,
+    alreadyuptodate: !taken.length,
+    needsresolve: needsResolve,
+    totalfilecount: taken.length,
+    files: recordsOf(work, taken),
+  });
+  return { body, record };
+}
+
+/** `before` is what the file has taken in already from the same one and not yet submitted. */
+function merge(work: Work, contents: ContentWriter, file: Traffic, before: Resolve | undefined): Taken | undefined {
+  const { giving, integrations } = file;
+  const pending = before && { forth: true, from: before.last, to: Infinity, pure: true };
+  const pair = { ...file, integrations: pending ? [...integrations, pending] : integrations };
+  const [first] = waitingIn(pair);
+  const local = work.view.toLocal(file.to);
+  if (!first || local === undefined) return undefined;
+  const head = giving.at(-1)!;
+  const isOpen = before && isWaiting(before);
+  const incoming = {
+    source: file.from,
+    first: isOpen ? before.first : first.rev,
+    last: head.rev,
+    shelf: 0,
+    base: isOpen ? before.base : (baseOf(pair)?.hash ?? ''),
+    theirs: head.hash ? head : undefined,
+  };
+  return takeIn(work, contents, lookAt(work, file.to, local), incoming, 0);
+}
+
+/** Makes the files of the workspace as those of another stream are, and opens them. */
+export async function copyStream(input: Input & { preview: boolean }): Promise<ProtoCmdCopyStream> {
+  const work = openWork(input);
+  const { server, client } = work;
+  const { from, to } = edgeFor(work, input.source, 'copy');
+  if (hasWaiting(server, to, from))
+    throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes that wait.`);
+  const taken = await withStoreLock(work.store.folder, async () => {
+    const since = await markMoment(work.store.folder);
+    const contents = new ContentWriter(server);
+    const resolves = new Map(resolvesOf(server, client.name).map((each) => [`${each.source} ${each.path}`, each]));
+    const found = [...trafficBetween(server, from, to)].flatMap((file) => {
+      const last = file.giving.at(-1)!.rev;
+      return resolves.get(`${file.from} ${file.to}`)?.last === last ? [] : (copy(work, contents, file) ?? []);
+    });
+    if (!input.preview) await carryOut(work, found, since);
+    return found;
+  });
+  return fill(new ProtoCmdCopyStream(), { source: from.path, stream: to.path, files: recordsOf(work, taken) });
+}
+
+function copy(work: Work, contents: ContentWriter, file: Traffic): Taken | undefined {
+  const local = work.view.toLocal(file.to);
+  if (local === undefined) return undefined;
+  const place = lookAt(work, file.to, local);
+  if (place.isWork)
+    throw new Failure('refused', `${local} was changed or checked out here. Submit or revert it before you copy.`);
+  const head = file.giving.at(-1)!;
+  const base = place.head?.hash ?? '';
+  const range = { source: file.from, first: 1, last: head.rev, shelf: 0 };
+  return takeIn(work, contents, place, { ...range, base, theirs: head.hash ? head : undefined }, 0);
+}
+
+function recordsOf({ paths }: Work, taken: readonly Taken[]): ProtoXQIntegrateResponse[] {
+  return taken.map(({ place, open, resolves: [resolve] }) =>
+    fill(new ProtoXQIntegrateResponse(), {
+      action: open.action,
+      clientfile: paths.absolute(place.local),
+      depotfile: open.path,
+      fromfile: resolve!.source,
+      startfromrev: `${resolve!.first}`,
+      endfromrev: `${resolve!.last}`,
+      workrev: `${open.rev}`,
+    }),
+  );
+}
