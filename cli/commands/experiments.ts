@@ -1,5 +1,4 @@
 import { command } from '../grammar.ts';
-import { notYet } from './not-yet.ts';
 import { restoreMode } from './store.ts';
 
 export const experimentCommands = [
@@ -77,12 +76,13 @@ export const experimentCommands = [
         value: 'NUMBER',
         help: 'Open them in this changelist on the server; in a new one when it is empty.',
       },
-      shelve: { value: 'NUMBER', help: 'Shelve them on the server.' },
+      shelve: { value: 'NUMBER', help: 'Shelve them in this changelist; in a new one when it is empty.' },
     },
     async run(input) {
       if (input.changelist !== undefined)
         return (await import('../exchange/experiment.ts')).copyToChangelist({ ...input, changelist: input.changelist });
-      if (input.shelve !== undefined) notYet('shelve experiments');
+      if (input.shelve !== undefined)
+        return (await import('../exchange/experiment-shelf.ts')).copyToShelf({ ...input, shelve: input.shelve });
       const { applyExperiment, mergeExperiment } = await import('../store/experiment-merge.ts');
       return input.merge ? mergeExperiment(input) : applyExperiment(input);
     },

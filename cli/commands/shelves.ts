@@ -39,7 +39,11 @@ export const shelfCommands = [
         help: 'Puts them into a new experiment; without a name, named after the changelist.',
       },
     },
-    run: async (input) => (await import('../exchange/unshelve.ts')).unshelve(input),
+    async run(input) {
+      if (input.experiment === undefined) return (await import('../exchange/unshelve.ts')).unshelve(input);
+      const { unshelveToExperiment } = await import('../exchange/experiment-shelf.ts');
+      return unshelveToExperiment({ ...input, experiment: input.experiment });
+    },
   }),
   command({
     words: 'remove shelve',

@@ -7,9 +7,9 @@ import type { Given } from '../settings.ts';
 import { findExperiment } from '../store/experiments.ts';
 import { topFolders } from '../store/scan.ts';
 import { stageChanges } from '../store/staging.ts';
-import { change, mainId, type Experiment } from '../store/state.ts';
+import { change, mainId, type Experiment, type State, type Store } from '../store/state.ts';
 import { headIn } from '../store/timeline.ts';
-import { differences, TreeReader } from '../store/tree.ts';
+import { differences, TreeReader, type Difference } from '../store/tree.ts';
 import { addVersion } from '../store/versions.ts';
 import { openDifferent } from './reconcile.ts';
 import { openWork } from './work.ts';
@@ -20,19 +20,8 @@ export async function copyToChangelist(
 ): Promise<ProtoCmdCopyExperiment> {
   const work = openWork(input);
   const { store, server, client, view } = work;
-  const { experiment, paths } = await change(store, async (state) => {
-    const found = findExperiment(state, input.name);
-    if (found.id !== state.active) throw new Failure('refused', `Switch to "${found.label}" first.`);
-    await stageChanges(store, state, () => true);
-    if (state.stage !== null) addVersion(store, state, topFolders(state).stage, 'Saved for a changelist');
-    const main = state.experiments.find(({ id }) => id === mainId)!;
-    const trees = [main, found].map((each) => state.versions.get(headIn(state, each).hash)?.tree ?? '') as [
-      string,
-      string,
-    ];
-    const changed = [...differences(new TreeReader(store.folder), ...trees)];
-    return { experiment: found, paths: changed.map(({ path }) => work.fromStore(path)) };
-  });
+  const { experiment, changed } = await change(store, (state) => saveChanges(store, state, input.name));
+  const paths = changed.map(({ path }) => work.fromStore(path));
   const changelist = input.changelist || `${addChangelist(work, descriptionOf(experiment))}`;
   const { opened, records, skipped, change: number } = openDifferent(work, paths, changelist);
   // What somebody has checked out for the experiment goes along.
@@ -54,5 +43,20 @@ export async function copyToChangelist(
   });
 }
 
-const descriptionOf = ({ label, description }: Experiment): string =>
+/** Makes a version of what is not saved yet in the checked-out experiment, and finds where it differs from Main. */
+export async function saveChanges(
+  store: Store,
+  state: State,
+  name: string,
+): Promise<{ experiment: Experiment; changed: Difference[] }> {
+  const experiment = findExperiment(state, name);
+  if (experiment.id !== state.active) throw new Failure('refused', `Switch to "${experiment.label}" first.`);
+  await stageChanges(store, state, () => true);
+  if (state.stage !== null) addVersion(store, state, topFolders(state).stage, 'Saved for a changelist');
+  const main = state.experiments.find(({ id }) => id === mainId)!;
+  const treeOf = (each: Experiment): string => state.versions.get(headIn(state, each).hash)?.tree ?? '';
+  return { experiment, changed: [...differences(new TreeReader(store.folder), treeOf(main), treeOf(experiment))] };
+}
+
+export const descriptionOf = ({ label, description }: Experiment): string =>
   [label, description.trim()].filter(Boolean).join('\n\n');

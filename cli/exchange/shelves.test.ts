@@ -111,3 +111,26 @@ test('what is open or changed here stays until somebody settles it', async () =>
   await bob.run('sync', 'changelist', '--rebase');
   assert.equal(bob.files()['a.txt'], 'shelved');
 });
+
+test('a shelf becomes an experiment, and an experiment a shelf', async () => {
+  using team = await Team.make(first);
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await ann.run('create', 'experiment', 'Night', '--description', 'Darker');
+  assert.match(await ann.failure('copy', 'experiment', 'Night', '--shelve', ''), /^changelists\/3/);
+  ann.write({ 'moon.png': Buffer.from([0, 200]), 'run.sh': 'go' });
+  chmodSync(join(ann.root, 'run.sh'), 0o755);
+  ann.remove('gone');
+  const { changelist } = await ann.run('copy', 'experiment', 'Night', '--shelve', '');
+  assert.deepEqual(await ann.run('list', 'conflicts', 'xq'), { conflictsList: [] });
+
+  const { experimentname } = await bob.run('unshelve', changelist, '--experiment', '');
+  assert.equal(experimentname, changelist);
+  assert.deepEqual(bob.files(), ann.files());
+  assert.deepEqual(Object.keys(await bob.status()), ['.xqconfig']);
+  const { experimentsList } = await bob.run('list', 'experiments');
+  assert.deepEqual([experimentsList[1].name, experimentsList[1].description], [changelist, 'Night\n\nDarker']);
+  assert.equal((await bob.run('unshelve', changelist, '--experiment', '')).experimentname, `${changelist} (2)`);
+  await bob.run('use', 'experiment', '--mode', 'keep-new');
+  assert.deepEqual(Object.keys(bob.files()), Object.keys(first).sort());
+});

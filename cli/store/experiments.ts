@@ -54,30 +54,41 @@ export function createExperiment(input: {
   description: string | undefined;
   target: string | undefined;
 }): Promise<ProtoCmdCreateExperiment> {
-  const name = input.name.trim();
   const store = openStore(input.workdir);
   return change(store, async (state) => {
-    if (!name) throw new Failure('refused', 'An experiment needs a name.');
-    if (state.experiments.some((each) => each.name.toLowerCase() === name.toLowerCase()))
-      throw new Failure('refused', `There is already an experiment "${name}".`);
-    const id = `experiment-${randomName(4)}`;
-    const target = primaryName({ id, name });
+    const name = checkName(state, input.name);
     const start = input.target ? findVersion(state, input.target) : undefined;
     if (start && start.hash !== state.head.hash) {
       checkLost(await carryOut(store, await planRestore(store, state, start.tree, 'safe')));
       state.stage = null;
     }
-    const hash = start?.hash ?? state.head.hash;
-    const parent = state.experiments.find((each) => each.id === state.active)!;
-    parent.target = state.head.target;
-    state.experiments.push(
-      newExperiment({ id, name, target, description: input.description ?? '', parent: parent.id, base: hash }),
-    );
-    if (hash) state.references.push({ name: target, hash, experiment: id });
-    state.active = id;
-    state.head = { hash, target };
+    const { id } = beginExperiment(state, name, input.description ?? '', start?.hash ?? state.head.hash);
     return fill(new ProtoCmdCreateExperiment(), { id, head: headOf(state) });
   });
+}
+
+export const isTaken = (state: State, name: string): boolean =>
+  state.experiments.some((each) => each.name.toLowerCase() === name.toLowerCase());
+
+export function checkName(state: State, text: string): string {
+  const name = text.trim();
+  if (!name) throw new Failure('refused', 'An experiment needs a name.');
+  if (isTaken(state, name)) throw new Failure('refused', `There is already an experiment "${name}".`);
+  return name;
+}
+
+/** Begins an experiment below the checked-out one, which it takes the place of. */
+export function beginExperiment(state: State, name: string, description: string, base: string): Experiment {
+  const id = `experiment-${randomName(4)}`;
+  const target = primaryName({ id, name });
+  const parent = state.experiments.find((each) => each.id === state.active)!;
+  parent.target = state.head.target;
+  const experiment = newExperiment({ id, name, target, description, parent: parent.id, base });
+  state.experiments.push(experiment);
+  if (base) state.references.push({ name: target, hash: base, experiment: id });
+  state.active = id;
+  state.head = { hash: base, target };
+  return experiment;
 }
 
 const nothing: Plan = { writes: [], deletes: [] };
