@@ -14,6 +14,7 @@ export * from './file-browser/item-menu-entries.ts';
 export * from './file-rows/file-row.ts';
 export * from './file-rows/file-rows.component.ts';
 export * from './file-rows/list-selection.ts';
+export * from './grid-steps.ts';
 export * from './item-mark.component.ts';
 export * from './item-picture.component.ts';
 export * from './layout-switch.component.ts';

@@ -21,9 +21,11 @@ import {
 import { PreviewService } from '../../thumbnails/index.ts';
 import {
   FileviewType,
+  inRows,
   ItemMarkComponent,
   ItemPictureComponent,
   LayoutSwitchComponent,
+  placeAfterKey,
   ToggleButtonComponent,
 } from '../../widgets/index.ts';
 import { VersionDataComponent } from './version-data.component.ts';
@@ -80,13 +82,7 @@ export class VersionViewComponent {
     this.isGridView() ? Math.floor(this.windowWidth() / this.options.gridItemHeight()) : 1,
   );
   protected readonly rowHeight = computed(() => (this.isGridView() ? this.options.gridItemHeight() : LIST_ITEM_HEIGHT));
-  protected readonly rows = computed((): VersionViewItem[][] => {
-    const [items, columns] = [this.content.items(), this.columns()];
-    if (!columns) return [];
-    return Array.from({ length: Math.ceil(items.length / columns) }, (_, row) =>
-      items.slice(row * columns, (row + 1) * columns),
-    );
-  });
+  protected readonly rows = computed(() => inRows(this.content.items(), this.columns()));
   protected readonly selectedIndex = computed(() =>
     this.content.items().findIndex(({ stats }) => stats.abspath === this.selectedPath()),
   );
@@ -151,19 +147,11 @@ export class VersionViewComponent {
     const item = items[at];
     if (event.key === 'Enter' && item) return this.open(item);
     if (event.key === 'Backspace') return this.versionViewStateService.navigateUp();
-    const columns = this.columns();
-    const steps: Record<string, number> = {
-      ArrowDown: at + columns,
-      ArrowUp: at - columns,
-      ...(this.isGridView() && { ArrowRight: at + 1, ArrowLeft: at - 1 }),
-      Home: 0,
-      End: items.length - 1,
-    };
-    const target = items[at < 0 && event.key in steps ? 0 : (steps[event.key] ?? -1)];
-    if (!target) return;
+    const place = placeAfterKey(event.key, at, items.length, this.columns());
+    if (place === undefined) return;
     consume(event);
-    this.selectItem(target);
-    this.viewport()?.scrollToIndex(Math.max(0, Math.floor(items.indexOf(target) / columns) - 1));
+    this.selectItem(items[place]!);
+    this.viewport()?.scrollToIndex(Math.max(0, Math.floor(place / this.columns()) - 1));
   }
 
   protected showContextMenu(event: MouseEvent, item = this.content.items()[this.selectedIndex()]): void {

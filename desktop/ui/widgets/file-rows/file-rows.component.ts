@@ -4,6 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { consume, FollowSizeDirective, hasPlatformModifier } from '../../core/index.ts';
+import { placeAfterKey } from '../grid-steps.ts';
 import { offsetToShowRow } from '../scroll-into-view.ts';
 import { changeTags, type FileRow } from './file-row.ts';
 import type { ListSelection } from './list-selection.ts';
@@ -66,15 +67,10 @@ export class FileRowsComponent {
   }
 
   protected onKey(event: KeyboardEvent): void {
-    const [at, last] = [this.cursorIndex(), this.rows().length - 1];
-    const targets: Record<string, number> = {
-      ArrowDown: Math.min(at + 1, last),
-      ArrowUp: Math.max(at - 1, 0),
-      Home: 0,
-      End: last,
-    };
-    const row = this.rows()[targets[event.key] ?? at];
-    if (!row || !(event.key in targets || event.key === 'Enter')) return;
+    const at = this.cursorIndex();
+    const place = event.key === 'Enter' ? at : placeAfterKey(event.key, at, this.rows().length);
+    const row = this.rows()[place ?? -1];
+    if (!row) return;
     event.preventDefault();
     if (event.key === 'Enter') return this.show.emit(row);
     this.cursor.set(row.path);

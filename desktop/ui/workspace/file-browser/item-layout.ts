@@ -2,7 +2,7 @@ import type { CdkVirtualScrollViewport } from '@angular/cdk/scrolling';
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { of, startWith, switchMap } from 'rxjs';
-import { type BrowserItem, FileviewType, isRowInView, offsetToShowRow, type RowWindow } from '../../widgets/index.ts';
+import { FileviewType, inRows, isRowInView, offsetToShowRow, type RowWindow } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
 import { LIST_ITEM_HEIGHT, ViewOptions } from './view-options.ts';
 
@@ -25,12 +25,7 @@ export class ItemLayout {
     this.isGrid() ? Math.max(1, Math.floor(this.hostRefWidth() / this.options.gridItemHeight())) : 1,
   );
   readonly rowHeight = computed(() => (this.isGrid() ? this.options.gridItemHeight() : LIST_ITEM_HEIGHT));
-  readonly gridRows = computed((): readonly (readonly BrowserItem[])[] => {
-    const [items, length] = [this.list.items(), this.itemsPerRow()];
-    return Array.from({ length: Math.ceil(items.length / length) }, (_, row) =>
-      items.slice(row * length, (row + 1) * length),
-    );
-  });
+  readonly gridRows = computed(() => inRows(this.list.items(), this.itemsPerRow()));
 
   private readonly drawnRows = toSignal(
     toObservable(this.virtualScroll).pipe(
