@@ -13,6 +13,7 @@ import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
+import { noteInVersion } from './taking.ts';
 import { bringFiles, contentAt, openWork, type Change, type Work } from './work.ts';
 
 type Input = Given & { files: string[] };
@@ -61,6 +62,7 @@ export async function putBack(work: Work, files: readonly OpenFile[]): Promise<v
       changes.push([local, undefined]);
   }
   await bringFiles(work, changes, { access: 'read', since, goesOn: true });
+  await noteInVersion(work, changes);
 }
 
 function close(site: Site, files: readonly OpenFile[]): void {

@@ -51,6 +51,9 @@ test('changes travel down by merges and up by copies, and nothing waits twice', 
   assert.equal((await bob.run('merge', 'stream')).body.alreadyUpToDate, true);
   assert.deepEqual(bob.files(), ann.files());
   assert.deepEqual(Object.keys(await bob.status()), ['.xqconfig']);
+  await bob.run('revert', '...');
+  assert.deepEqual([bob.files(), Object.keys(await bob.status())], [{}, ['.xqconfig']]);
+  await bob.run('merge', 'stream');
   await submit(bob, 'Branch');
   assert.deepEqual(await waiting(bob), { down: [], up: [] });
 

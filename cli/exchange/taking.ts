@@ -120,7 +120,7 @@ export function takeIn(
         type: content?.type ?? type,
         rev: (isWork ? known : head)?.rev ?? 0,
         locked: false,
-        source: '',
+        source: action === 'branch' ? from.source : '',
       };
   const settled = !joined.how || isWork ? null : (content?.hash ?? '');
   return {
@@ -176,7 +176,7 @@ function checkExclusive({ server, client }: Work, taken: readonly Taken[]): void
  * only the version still holds stays there.
  */
 export async function noteInVersion({ server, store, inStore }: Work, changes: readonly Change[]): Promise<void> {
-  const state = readState(store);
+  const state = readState(store, true);
   const current = state.versions.get(state.head.hash);
   if (!current) return;
   const reader = new TreeReader(store.folder);
