@@ -1,5 +1,4 @@
 import { command, connection } from '../grammar.ts';
-import { notYet } from './not-yet.ts';
 
 const files = () => import('../server/replies/files.ts');
 
@@ -68,7 +67,9 @@ export const fileCommands = [
       changelist: { value: 'CHANGELIST', help: 'The changelist that holds them.' },
     },
     run: async (input) =>
-      input['stream-spec'] ? notYet('change streams') : (await import('../exchange/revert.ts')).revertFiles(input),
+      input['stream-spec']
+        ? (await import('../server/replies/streams.ts')).revertStream(input)
+        : (await import('../exchange/revert.ts')).revertFiles(input),
   }),
   command({
     words: 'create lock',

@@ -3,7 +3,8 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
 import { ContentWriter } from '../server/contents.ts';
-import { baseOf, waitingIn } from '../server/interchange.ts';
+import { baseOf, isUntouched, waitingIn } from '../server/interchange.ts';
+import { findOpenStream, followed, following, isSparse, putOpenStream } from '../server/open-stream.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import type { Site } from '../server/site.ts';
 import { findStream, flowsOf, type Flow, type Stream } from '../server/streams.ts';
@@ -42,12 +43,19 @@ export async function mergeStream(
   const work = openWork(input);
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');
-  const taken = await withStoreLock(work.store.folder, async () => {
+  const { taken, streamSpecUpdated } = await withStoreLock(work.store.folder, async () => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const open = new Map(resolvesOf(server, client.name).map((each) => [`${each.source} ${each.path}`, each]));
     const found: Taken[] = [];
+    const stream = findOpenStream(server, client.name);
+    const reached = stream ? followed(stream.paths) : 0;
+    let newest = reached;
     for (const file of trafficBetween(server, from, to)) {
+      if (isSparse(to) && from.path === to.parent && follows(work, file)) {
+        newest = Math.max(newest, file.giving.at(-1)!.change);
+        continue;
+      }
       const merged = merge(work, contents, file, open.get(`${file.from} ${file.to}`));
       if (!merged) continue;
       if (found.length % 100 === 0) report({ currentFile: merged.place.local });
@@ -55,26 +63,37 @@ export async function mergeStream(
     }
     contents.settle();
     await carryOut(work, found, since);
-    return found;
+    if (newest > reached) {
+      const paths = following(to.paths, newest);
+      putOpenStream(server, { client: client.name, stream: to.path, change: stream?.change ?? 0, paths });
+    }
+    return { taken: found, streamSpecUpdated: newest > reached };
   });
   const needsResolve = taken.some(({ resolves }) => resolves.some(isWaiting));
   const body = {
     source: from.path,
     stream: to.path,
-    alreadyUpToDate: !taken.length,
+    alreadyUpToDate: !taken.length && !streamSpecUpdated,
     needsResolve,
-    streamSpecUpdated: false,
+    streamSpecUpdated,
     totalFileCount: taken.length,
   };
   const record = fill(new ProtoCmdMergeStream(), {
     source: from.path,
     stream: to.path,
-    alreadyuptodate: !taken.length,
+    alreadyuptodate: body.alreadyUpToDate,
     needsresolve: needsResolve,
+    streamspecupdated: streamSpecUpdated,
     totalfilecount: taken.length,
     files: recordsOf(work, taken),
   });
   return { body, record };
+}
+
+/** Whether a sparse stream takes a file from its parent without anybody opening it. */
+function follows(work: Work, file: Traffic): boolean {
+  const local = work.view.toLocal(file.to);
+  return isUntouched(file) && waitingIn(file).length > 0 && !(local && lookAt(work, file.to, local).isWork);
 }
 
 /** `before` is what the file has taken in already from the same one and not yet submitted. */

@@ -127,3 +127,47 @@ test('a shelf of another stream is taken over into the same files here', async (
   await bob.run('resolve', 'xq', ...conflictsList.map(({ clientfile }: any) => clientfile), '--theirs');
   assert.deepEqual(bob.files(), { 'a.txt': lines('A b c d E '), b: 'ann', new: 'ann' });
 });
+
+test('a sparse stream follows its parent, and opens only what both have changed', async () => {
+  const sparse = '//depot/sparse';
+  const more = [...streams, { path: sparse, type: 'sparsedev', parent: '//depot/main' }];
+  using team = await Team.make({ a: '1', b: '1', old: 'x' }, { streams: more });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await bob.run('switch', 'stream', sparse);
+  await bob.run('sync', 'changelist', '--rebase');
+  const merge = async (): Promise<unknown[]> => {
+    const { alreadyUpToDate, streamSpecUpdated, totalFileCount } = (await bob.run('merge', 'stream')).body;
+    return [alreadyUpToDate, streamSpecUpdated, totalFileCount];
+  };
+  assert.deepEqual(await merge(), [false, true, 0]);
+  assert.deepEqual(await merge(), [true, false, 0]);
+  const [pending] = (await bob.run('list', 'changelists', 'pending')).changesList;
+  assert.deepEqual([pending.filesList[0].type, pending.filesList[0].depotfile], ['stream', sparse]);
+  assert.match(await bob.failure('switch', 'stream', dev), /changes that wait/);
+  await bob.run('revert', '--stream-spec');
+  assert.match(await bob.failure('revert', '--stream-spec'), /^xq\/0/);
+  assert.deepEqual(await merge(), [false, true, 0]);
+  await submit(bob, 'Follow');
+  assert.deepEqual(bob.files(), {});
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), ann.files());
+  assert.deepEqual(await waiting(bob, sparse), { down: [], up: [] });
+
+  for (const [person, text] of [
+    [ann, '2'],
+    [bob, '3'],
+  ] as const) {
+    await person.run('checkout', 'a', ...(person === ann ? ['b'] : []));
+    person.write(person === ann ? { a: text, b: text } : { a: text });
+    if (person === ann) await ann.run('delete', 'old');
+    await submit(person, text);
+  }
+  assert.deepEqual(await merge(), [false, true, 1]);
+  assert.deepEqual(bob.files(), { a: '3', b: '1', old: 'x' });
+  await bob.run('resolve', 'xq', 'a', '--theirs');
+  await submit(bob, 'Follow again');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), { a: '2', b: '2' });
+  assert.deepEqual(await waiting(bob, sparse), { down: [], up: [] });
+});

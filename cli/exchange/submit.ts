@@ -10,6 +10,7 @@ import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
 import { noteExchange } from '../server/exchanges.ts';
 import { noteHad } from '../server/have.ts';
+import { findOpenStream } from '../server/open-stream.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
 import { findRevision } from '../server/revisions.ts';
 import { shelvedFiles } from '../server/shelves.ts';
@@ -82,9 +83,7 @@ async function squashTo(workdir: string, hash: string): Promise<string[]> {
 function checkedFiles(work: Work, change: number, desc: string | undefined): OpenFile[] {
   const { server, client } = work;
   const files = [...openFiles(server, client.name, change).values()];
-  const hasStream = server.db
-    .prepare('SELECT 1 FROM openstream WHERE client = ? AND "change" = ?')
-    .get(client.name, change);
+  const hasStream = findOpenStream(server, client.name)?.change === change;
   if (!files.length && !hasStream) throw new Failure('nothingToSubmit', 'There are no open files to submit.');
   if (change && shelvedFiles(server, change).length)
     throw new Failure(
@@ -114,7 +113,9 @@ function record(
   if (current.size !== files.length || files.some(({ path }) => !current.has(path)))
     throw new Failure('refused', 'The changelist has changed meanwhile. Nothing was submitted.');
   checkLocks(work, files);
-  const wasComplete = client.complete > 0 && !planSync(work).steps.length;
+  // What a stream takes from its parent with the submit has yet to be synced.
+  const hasStream = findOpenStream(server, client.name)?.change === change;
+  const wasComplete = client.complete > 0 && !hasStream && !planSync(work).steps.length;
   const submitted = files.map((file): Submitted => {
     const item = read.get(file.path);
     return {

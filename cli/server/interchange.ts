@@ -31,6 +31,10 @@ export function baseOf<S extends Step>({ giving, taking, integrations }: Pair<S>
   return last && (last.forth ? giving : taking).find(({ rev }) => rev === last.from);
 }
 
+/** Whether the taking side has changed nothing since. */
+export const isUntouched = <S extends Step>(pair: Pair<S>): boolean =>
+  contentOf(pair.taking.at(-1)) === contentOf(baseOf(pair));
+
 /**
  * The revisions of the giving side that the taking one has yet to see. What only came from there doesn't count: else
  * each merge would call for a copy back, and that one for a merge.

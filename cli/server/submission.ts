@@ -1,6 +1,7 @@
 import { Failure } from '../failure.ts';
 import { addChangelist, findChangelist, markSubmitted } from './changelists.ts';
 import { openElsewhere, type OpenFile } from './opened.ts';
+import { findOpenStream, submitStream } from './open-stream.ts';
 import { isWaiting, resolvesOf, takeInNewer, type Resolve } from './resolves.ts';
 import { addRevision, findRevision, isDeleted } from './revisions.ts';
 import type { ClientSession } from './session.ts';
@@ -76,11 +77,7 @@ export function recordSubmit(
       if (source !== path && last) credit.run(path, source, last, rev, number, settled === hash ? 1 : 0);
   }
   // What waits of changes to the stream itself goes along.
-  const stream = db.prepare('SELECT stream, paths FROM openstream WHERE client = ? AND "change" IN (?, ?)');
-  const open = stream.get(client.name, change, number) as { stream: string; paths: string } | undefined;
-  if (open) {
-    db.prepare('UPDATE stream SET paths = ?, updated = ? WHERE path = ?').run(open.paths, time, open.stream);
-    db.prepare('DELETE FROM openstream WHERE client = ?').run(client.name);
-  }
+  const open = findOpenStream(server, client.name);
+  if (open && [change, number].includes(open.change)) submitStream(server, open, number, time);
   return number;
 }

@@ -79,8 +79,9 @@ export const viewOfStream = (server: Server, stream: Stream): View => new View(l
 function linesOf(server: Server, stream: Stream): ViewLine[] {
   // A virtual stream has no files of its own.
   if (stream.type === 'virtual') return linesOf(server, findStream(server, stream.parent));
-  return stream.paths.map((line) => {
+  return stream.paths.flatMap((line) => {
     const [kind, path = '', source] = line.split(' ');
+    if (kind === 'follow') return [];
     const local = withoutDots(path);
     if (kind === 'exclude') return { local, depot: undefined };
     if (kind !== 'import') return { local, depot: `${stream.path}/${local}` };

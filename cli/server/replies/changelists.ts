@@ -25,6 +25,7 @@ import {
   submittedChangelists,
   type Changelist,
 } from '../changelists.ts';
+import { findOpenStream } from '../open-stream.ts';
 import { openFiles, type OpenFile } from '../opened.ts';
 import { revisionsOf, type Revision } from '../revisions.ts';
 import { shelvedFiles, type ShelvedFile } from '../shelves.ts';
@@ -77,13 +78,20 @@ function limitOf({ 'limit-files': text }: { 'limit-files': string | undefined })
   return Number(text) || Infinity;
 }
 
+/** Changes to a stream itself stand among the files. */
+function streamRecords({ server }: Site, { client, number }: Changelist): ProtoXQChangeFileResponse[] {
+  const open = findOpenStream(server, client);
+  if (open?.change !== number) return [];
+  return [fill(new ProtoXQChangeFileResponse(), { depotfile: open.stream, action: 'edit', type: 'stream' })];
+}
+
 /** A changelist with its files: those that are open in it, or the revisions that it has made. */
 function detailed(site: Site, change: Changelist, limit: number, open: readonly OpenFile[]): ProtoDetailedChange {
   const { server } = site;
   const shelved = change.number && !change.submitted ? shelvedFiles(server, change.number) : [];
   const files = change.submitted
     ? revisionsOf(server, change.number).slice(0, limit).map(fileRecord)
-    : open.slice(0, limit).map((file) => openRecord(site, file));
+    : [...open.slice(0, limit).map((file) => openRecord(site, file)), ...streamRecords(site, change)];
   return fill(new ProtoDetailedChange(), {
     changelist: changeRecord(change, { shelved: shelved.length > 0 }),
     files,

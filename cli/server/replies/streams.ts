@@ -6,17 +6,20 @@ import {
   ProtoCmdListDepots,
   ProtoCmdListStreams,
   type ProtoXQChangesResponse,
+  ProtoCmdRelease,
   ProtoCmdSwitchStream,
   ProtoXQDepotResponse,
+  ProtoXQRevertResponse,
   ProtoXQStreamResponse,
 } from '../../../desktop/ui/schema/index.ts';
 import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { settingsFor, type Given } from '../../settings.ts';
-import { findChangelist } from '../changelists.ts';
+import { findChangelist, ownPending } from '../changelists.ts';
 import { encodeName, listDepots as depotsOf } from '../depots.ts';
 import { openFiles } from '../opened.ts';
+import { dropOpenStream, findOpenStream } from '../open-stream.ts';
 import { signedIn } from '../session.ts';
 import { openSite } from '../site.ts';
 import { findStream, flowsOf, listStreams as streamsOf, type Stream, type StreamFilter } from '../streams.ts';
@@ -132,9 +135,29 @@ export function switchStream(input: Given & { stream: string }): ProtoCmdSwitchS
   if (!isThere)
     withLock(server.db, () => {
       const [file] = openFiles(server, client.name).keys();
+      if (findOpenStream(server, client.name))
+        throw new Failure(
+          'refused',
+          `${client.stream} has changes that wait. Submit or revert them before you switch.`,
+        );
       if (file) throw new Failure('refused', `${file} is checked out. Submit or revert all files before you switch.`);
       const update = 'UPDATE client SET stream = ?, complete = 0, updated = ? WHERE name = ?';
       server.db.prepare(update).run(path, Date.now(), client.name);
     });
   return fill(new ProtoCmdSwitchStream(), { alreadyonstream: isThere, stream: path });
+}
+
+/** Drops the changes to the stream that wait in a changelist. Open files stay open. */
+export function revertStream(input: Given & { changelist: string | undefined }): ProtoCmdRelease {
+  const site = openSite(input);
+  const { server, client } = site;
+  const stream = withLock(server.db, () => {
+    const open = findOpenStream(server, client.name);
+    if (open?.change !== ownPending(site, input.changelist))
+      throw new Failure('refused', 'No changes to a stream wait in this changelist.');
+    dropOpenStream(server, client.name);
+    return open.stream;
+  });
+  const closed = fill(new ProtoXQRevertResponse(), { action: 'reverted', depotfile: stream, oldaction: 'edit' });
+  return fill(new ProtoCmdRelease(), { closed: [closed] });
 }
