@@ -4,6 +4,7 @@ export * from './provide-server.ts';
 export * from './reconcile/index.ts';
 export * from './review/index.ts';
 export * from './shelves/index.ts';
+export * from './skipped/index.ts';
 export * from './streams/index.ts';
 export * from './submit/index.ts';
 export * from './sync/index.ts';

@@ -19,13 +19,13 @@ import {
   type ComparisonWords,
   type Side,
 } from '../parts/comparison-area.component.ts';
-import { FilePathComponent } from '../parts/file-path.component.ts';
 import { chooseForAll, filesKeeping, toggleChoice } from './conflict-choices.ts';
 import { attributedChangelist, compareConflict, loadConflict, wholeNumber } from './conflict-comparison.ts';
 import type { ConflictsModalData, ConflictsResult } from './open-conflicts-modal.ts';
 import { ResolveButtonComponent } from './resolve-button.component.ts';
 import { ResolveMessagesComponent } from './resolve-messages.component.ts';
 import { Resolving } from './resolving.ts';
+import { FilePathComponent } from '../../widgets/index.ts';
 
 const id = (name: string): string => `id-orvik-conflicts-modal-${name}`;
 

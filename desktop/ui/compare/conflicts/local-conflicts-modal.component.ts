@@ -24,7 +24,6 @@ import { NoticeComponent } from '../../connection/index.ts';
 import { AppButtonComponent, consume, DialogFrameComponent } from '../../core/index.ts';
 import type { ProtoCmdRepoConflict } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
-import { FilePathComponent } from '../parts/file-path.component.ts';
 import { chooseForAll, filesKeeping, toggleChoice } from './conflict-choices.ts';
 import {
   conflictDataToString,
@@ -39,6 +38,7 @@ import type { LocalConflictsModalData } from './open-local-conflicts-modal.ts';
 import { ResolveButtonComponent } from './resolve-button.component.ts';
 import { ResolveMessagesComponent } from './resolve-messages.component.ts';
 import { Resolving } from './resolving.ts';
+import { FilePathComponent } from '../../widgets/index.ts';
 
 const id = (name: string): string => `id-orvik-modal-conflicts-${name}`;
 

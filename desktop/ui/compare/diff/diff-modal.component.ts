@@ -16,7 +16,6 @@ import {
   type ComparisonWords,
   type Side,
 } from '../parts/comparison-area.component.ts';
-import { FilePathComponent } from '../parts/file-path.component.ts';
 import { MAX_IMAGE_PREVIEW_BYTES } from './content-tests.ts';
 import {
   cachedContent,
@@ -28,6 +27,7 @@ import {
 import type { DiffModalFile } from './diff-sources.ts';
 import { DiffPillComponent } from './diff-pill.component.ts';
 import { DiffSummaryFileComponent } from './diff-summary-file.component.ts';
+import { FilePathComponent } from '../../widgets/index.ts';
 
 export interface DiffModalData {
   title: string;

@@ -14,11 +14,11 @@ import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../backend/index.ts';
 import { type DiffEditor, DiffEditors, SCROLL_BARS, whitespaceOptions } from '../editor/diff-editor.ts';
-import { FilePathComponent } from '../parts/file-path.component.ts';
 import { countChangedLines } from './changed-lines.ts';
 import { type FetchContent, judgeContent } from './diff-content.ts';
 import { DiffPillComponent } from './diff-pill.component.ts';
 import type { DiffModalFile } from './diff-sources.ts';
+import { FilePathComponent } from '../../widgets/index.ts';
 
 const MIN_BLOCK_HEIGHT = 40;
 const MAX_BLOCK_HEIGHT = 600;

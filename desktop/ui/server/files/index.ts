@@ -1,2 +1,3 @@
-export * from './provide-files.ts';
+export * from './claim-flows.ts';
 export * from './file-open-ui-flow.service.ts';
+export * from './provide-files.ts';

@@ -1,1 +1,2 @@
 export * from './provide-sync.ts';
+export * from './sync-runner.ts';

@@ -96,18 +96,6 @@ const VIEWPORT_BORDER_PX = 2;
     [aria-expanded='true'] .chevron {
       rotate: 90deg;
     }
-    .checkbox:indeterminate {
-      border-color: var(--primary);
-      background: var(--primary);
-    }
-    .checkbox:indeterminate::before {
-      width: 8px;
-      height: 0;
-      margin: 0;
-      border-width: 0 0 2px;
-      border-color: var(--text-strong);
-      rotate: none;
-    }
     .empty {
       display: grid;
       align-content: center;

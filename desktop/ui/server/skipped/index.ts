@@ -1,0 +1,3 @@
+export * from './file-op.ts';
+export * from './open-skipped-items-modal.ts';
+export * from './skipped-items.ts';
