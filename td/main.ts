@@ -1,0 +1,48 @@
+// The thumbnail daemon: draws small pictures of files and serves them on a local port.
+// `td --port 0` reads from its input where to write how it can be reached, and ends with the program that started it.
+import { renameSync, writeFileSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { parseArgs } from 'node:util';
+import { cacheFolder } from './cache-folder.ts';
+import { DiskCache } from './disk-cache.ts';
+import { Pictures } from './pictures.ts';
+import { DrawingPool } from './render/index.ts';
+import { createPictureServer } from './server.ts';
+
+const cacheCapacity = 512 * 1024 * 1024;
+const picture = (name: string): string => join(import.meta.dirname, 'pictures', `${name}.png`);
+
+const { values } = parseArgs({ options: { port: { type: 'string', default: '0' } } });
+const infoFile = (await text(process.stdin)).trim();
+
+const pool = new DrawingPool();
+const cache = new DiskCache(cacheFolder(process.env), cacheCapacity);
+const server = createPictureServer(new Pictures({ pool, cache, folderPicture: picture('folder') }));
+server.listen(Number(values.port), '127.0.0.1', () => {
+  const { port } = server.address() as AddressInfo;
+  const info = {
+    port: `127.0.0.1:${port}`,
+    dir: `file://${picture('folder')}`,
+    file: `file://${picture('file')}`,
+    up: `file://${picture('folder-up')}`,
+  };
+  // Readers take the file as soon as it is there, so it has to be whole by then.
+  writeFileSync(`${infoFile}.new`, JSON.stringify(info));
+  renameSync(`${infoFile}.new`, infoFile);
+  pool.warmUp();
+});
+
+const parent = process.ppid;
+function isAlone(): boolean {
+  if (process.ppid !== parent) return true;
+  try {
+    process.kill(parent, 0);
+    return false;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ESRCH';
+  }
+}
+setInterval(() => isAlone() && process.exit(), 1000);
+setTimeout(() => void cache.tidy(), 60_000);

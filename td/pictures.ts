@@ -1,0 +1,91 @@
+import { createHash } from 'node:crypto';
+import type { Stats } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { extname } from 'node:path';
+import type { DiskCache } from './disk-cache.ts';
+import type { DrawingPool, Picture } from './render/index.ts';
+
+/** Changes when the same file is drawn differently than before. */
+const drawingVersion = 1;
+const mostFailures = 10_000;
+
+export interface Answer {
+  bytes: Uint8Array;
+  /** The same file will look the same next time. */
+  isFinal: boolean;
+}
+
+/** Finds the picture of a file or folder, and draws none twice. */
+export class Pictures {
+  readonly #pool: Pick<DrawingPool, 'drawFile' | 'drawTypeIcon'>;
+  readonly #cache: DiskCache;
+  readonly #folderPicture: string;
+  readonly #running = new Map<string, Promise<Answer>>();
+  readonly #icons = new Map<string, Promise<Picture>>();
+  readonly #failed = new Set<string>();
+
+  constructor(needs: {
+    pool: Pick<DrawingPool, 'drawFile' | 'drawTypeIcon'>;
+    cache: DiskCache;
+    folderPicture: string;
+  }) {
+    this.#pool = needs.pool;
+    this.#cache = needs.cache;
+    this.#folderPicture = needs.folderPicture;
+  }
+
+  /** Fails only for a path that leads nowhere. */
+  async find(path: string, edge: number): Promise<Answer> {
+    const facts = await stat(path);
+    if (facts.isDirectory()) return { bytes: await readFile(this.#folderPicture), isFinal: true };
+    if (!facts.isFile()) return await this.#typeIcon(path, edge, true);
+    const name = nameOf(path, facts, edge);
+    const running = this.#running.get(name);
+    if (running) return await running;
+    const work = this.#ofFile(path, edge, name).finally(() => this.#running.delete(name));
+    this.#running.set(name, work);
+    return await work;
+  }
+
+  async #ofFile(path: string, edge: number, name: string): Promise<Answer> {
+    // A bad file would fail again: it is left alone until it changes or the daemon starts anew.
+    if (this.#failed.has(name)) return await this.#typeIcon(path, edge, false);
+    const kept = await this.#cache.read(name);
+    if (kept) return { bytes: kept, isFinal: true };
+    let picture: Picture | undefined;
+    try {
+      picture = await this.#pool.drawFile(path, edge);
+    } catch {
+      if (this.#failed.size >= mostFailures) this.#failed.clear();
+      this.#failed.add(name);
+      return await this.#typeIcon(path, edge, false);
+    }
+    if (!picture) return await this.#typeIcon(path, edge, true);
+    this.#cache.write(name, picture.bytes).catch((error: Error) => this.#complain(error.message));
+    return { bytes: picture.bytes, isFinal: true };
+  }
+
+  async #typeIcon(path: string, edge: number, isFinal: boolean): Promise<Answer> {
+    const extension = extname(path).slice(1).toLowerCase().slice(0, 12);
+    const name = `${extension}/${edge}`;
+    if (!this.#icons.has(name)) this.#icons.set(name, this.#pool.drawTypeIcon(extension, edge));
+    const icon = this.#icons.get(name)!;
+    icon.catch(() => this.#icons.delete(name));
+    return { bytes: (await icon).bytes, isFinal };
+  }
+
+  #hasComplained = false;
+
+  /** A full disk is told once, not for each picture. */
+  #complain(message: string): void {
+    if (!this.#hasComplained) console.error(`Thumbnails can't be kept: ${message}`);
+    this.#hasComplained = true;
+  }
+}
+
+function nameOf(path: string, { size, mtimeMs }: Stats, edge: number): string {
+  return createHash('sha256')
+    .update(JSON.stringify([drawingVersion, path, size, mtimeMs, edge]))
+    .digest('hex')
+    .slice(0, 40);
+}

@@ -1,0 +1,42 @@
+import { open } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { contentKind, type ContentKind } from './content-kind.ts';
+import type { Picture } from './picture.ts';
+
+type Draw = (path: string, edge: number) => Promise<Picture>;
+
+/** Each is loaded when the first file needs it. */
+const drawers: Record<ContentKind, () => Promise<{ draw: Draw }>> = {
+  photo: () => import('./photo.ts'),
+  drawing: () => import('./drawing.ts'),
+  bitmap: () => import('./bitmap.ts'),
+  icon: () => import('./icon.ts'),
+  layers: () => import('./layers.ts'),
+  'phone-photo': () => import('./phone-photo.ts'),
+  light: () => import('./light.ts'),
+  page: () => import('./page.ts'),
+  film: () => import('./film.ts'),
+  'odd-picture': () => import('./odd-picture.ts'),
+  sound: () => import('./sound.ts'),
+  font: () => import('./font.ts'),
+  blend: () => import('./blend.ts'),
+  scene: () => import('./scene.ts'),
+};
+
+async function kindOf(path: string): Promise<ContentKind | undefined> {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0);
+    return contentKind(buffer.subarray(0, bytesRead), extname(path).slice(1).toLowerCase());
+  } finally {
+    await file.close();
+  }
+}
+
+/** Draws what a file shows, its longer side at most `edge` pixels; nothing for types that show nothing. */
+export async function drawFile(path: string, edge: number): Promise<Picture | undefined> {
+  const kind = await kindOf(path);
+  if (!kind) return undefined;
+  const { draw } = await drawers[kind]();
+  return await draw(path, edge);
+}

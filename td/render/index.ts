@@ -1,0 +1,2 @@
+export { DrawingPool, type DrawingLimits } from './drawing-pool.ts';
+export type { Picture } from './picture.ts';

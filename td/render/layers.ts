@@ -1,0 +1,37 @@
+import { readFile } from 'node:fs/promises';
+import { initializeCanvas, readPsd, type PixelData } from 'ag-psd';
+import { fromLinear } from './light-values.ts';
+import { fromPixels, open, shrink, type Picture } from './picture.ts';
+
+initializeCanvas(
+  () => {
+    throw new Error('Only finished pictures are read.');
+  },
+  (width, height) => ({ width, height, data: new Uint8ClampedArray(width * height * 4) }) as ImageData,
+);
+
+/** Deep pictures hold 16 bits for each value, and light itself in 32. */
+function toBytes({ data }: PixelData): Uint8Array | Uint8ClampedArray {
+  if (data instanceof Uint16Array) return Uint8Array.from(data, (value) => value >> 8);
+  if (data instanceof Float32Array)
+    return Uint8Array.from(data, (value, at) => (at % 4 === 3 ? value * 255 : fromLinear(value)));
+  return data as Uint8Array;
+}
+
+/** Shows the flat picture that the file carries beside its layers. */
+export async function draw(path: string, edge: number): Promise<Picture> {
+  const { imageData, imageResources } = readPsd(await readFile(path), {
+    skipLayerImageData: true,
+    skipLinkedFilesData: true,
+    useImageData: true,
+    useRawThumbnail: true,
+  });
+  if (imageData)
+    return await shrink(
+      fromPixels({ data: toBytes(imageData), width: imageData.width, height: imageData.height }),
+      edge,
+    );
+  const small = imageResources?.thumbnailRaw;
+  if (!small) throw new Error('The file holds layers alone.');
+  return await shrink(open(small.data), edge);
+}

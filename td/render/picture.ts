@@ -1,0 +1,47 @@
+import sharp, { type Sharp } from 'sharp';
+
+/** A small encoded picture. */
+export interface Picture {
+  type: 'jpg' | 'png';
+  bytes: Uint8Array;
+}
+
+/** Unpacked pixels, four bytes each, from the top left. */
+export interface Pixels {
+  data: Uint8Array | Uint8ClampedArray;
+  width: number;
+  height: number;
+}
+
+// The processes that draw share the cores already.
+sharp.concurrency(1);
+sharp.cache(false);
+
+/** Shows what is left of a damaged file; the limits of time and memory stop what is too large. */
+export function open(input: string | Uint8Array, density?: number): Sharp {
+  return sharp(input, { failOn: 'none', limitInputPixels: false, sequentialRead: true, ...(density && { density }) });
+}
+
+export function fromPixels({ data, width, height }: Pixels): Sharp {
+  return sharp(data, { raw: { width, height, channels: 4 } });
+}
+
+/** Fits a picture into a square of `edge` pixels; small ones keep their size. */
+export async function shrink(image: Sharp, edge: number): Promise<Picture> {
+  const { data, info } = await image
+    .autoOrient()
+    .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
+    .toColourspace('srgb')
+    .ensureAlpha()
+    .raw({ depth: 'uchar' })
+    .toBuffer({ resolveWithObject: true });
+  const small = fromPixels({ data, width: info.width, height: info.height });
+  return isOpaque(data)
+    ? { type: 'jpg', bytes: await small.removeAlpha().jpeg({ quality: 85 }).toBuffer() }
+    : { type: 'png', bytes: await small.png({ compressionLevel: 5 }).toBuffer() };
+}
+
+function isOpaque(data: Uint8Array): boolean {
+  for (let at = 3; at < data.length; at += 4) if (data[at] !== 255) return false;
+  return true;
+}

@@ -1,0 +1,10 @@
+import { fromPixels, shrink, type Picture } from './picture.ts';
+import { rasterise } from './scene/rasterise.ts';
+import { readScene } from './scene/read-scene.ts';
+
+/** Drawn at twice the size, edges turn out smooth. */
+export async function draw(path: string, edge: number): Promise<Picture> {
+  const pixels = rasterise(await readScene(path), edge * 2);
+  if (!pixels) throw new Error('The scene shows nothing.');
+  return await shrink(fromPixels(pixels), edge);
+}

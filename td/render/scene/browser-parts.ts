@@ -1,0 +1,47 @@
+// The few parts of a browser that the loaders of 3D scenes ask for: pictures, and the names they look them up by.
+import { resolveObjectURL } from 'node:buffer';
+import sharp from 'sharp';
+
+/** Textures larger than this can't be seen on a small picture. */
+const textureEdge = 512;
+
+const loading = new Set<Promise<void>>();
+
+/** Waits until all pictures that the scene asked for have arrived. */
+export async function allPicturesLoaded(): Promise<void> {
+  while (loading.size) await Promise.all(loading);
+}
+
+/** An image element that keeps its unpacked pixels. */
+class LoadedImage extends EventTarget {
+  width = 0;
+  height = 0;
+  data: Uint8Array | undefined;
+
+  set src(address: string) {
+    const work = this.#load(address).finally(() => loading.delete(work));
+    loading.add(work);
+  }
+
+  async #load(address: string): Promise<void> {
+    try {
+      const content = resolveObjectURL(address) ?? (await (await fetch(address)).blob());
+      const { data, info } = await sharp(await content.arrayBuffer(), { failOn: 'none' })
+        .resize({ width: textureEdge, height: textureEdge, fit: 'inside', withoutEnlargement: true })
+        .toColourspace('srgb')
+        .ensureAlpha()
+        .raw({ depth: 'uchar' })
+        .toBuffer({ resolveWithObject: true });
+      Object.assign(this, { data, width: info.width, height: info.height });
+      this.dispatchEvent(new Event('load'));
+    } catch {
+      this.dispatchEvent(new Event('error'));
+    }
+  }
+}
+
+Object.assign(globalThis, {
+  self: globalThis,
+  ProgressEvent: Event,
+  document: { createElementNS: () => new LoadedImage() },
+});

@@ -1,0 +1,47 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { isAbsolute } from 'node:path';
+import type { Pictures } from './pictures.ts';
+
+const usualEdge = 512;
+const loopbackHost = /^(127\.0\.0\.1|localhost)(:\d+)?$/i;
+const year = 365 * 24 * 60 * 60;
+
+/** Serves the small pictures of local files to programs of this machine. */
+export function createPictureServer(pictures: Pictures): Server {
+  return createServer((request, response) => {
+    answer(pictures, request, response).catch((error: Error) => {
+      console.error(error.message);
+      refuse(response, 500);
+    });
+  });
+}
+
+async function answer(pictures: Pictures, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  // A page from elsewhere that has turned its own name into this address still sends that name.
+  if (!loopbackHost.test(request.headers.host ?? '')) return refuse(response, 403);
+  if (request.method !== 'GET') return refuse(response, 405);
+  const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost');
+  if (pathname !== '/get_thumbnail') return refuse(response, 404);
+  const path = searchParams.get('url') ?? '';
+  const edge = Number(searchParams.get('maxSize') ?? usualEdge);
+  if (!isAbsolute(path) || path.includes('\0') || !(edge >= 1)) return refuse(response, 400);
+  const found = await pictures.find(path, Math.min(Math.ceil(edge), 2048)).catch((error: NodeJS.ErrnoException) => {
+    if (error.syscall !== 'stat') throw error;
+    return undefined;
+  });
+  if (!found) return refuse(response, 404);
+  const mayKeep = found.isFinal && Number(searchParams.get('t')) > 0;
+  response
+    .writeHead(200, {
+      'content-type': found.bytes[0] === 0xff ? 'image/jpeg' : 'image/png',
+      'content-length': found.bytes.length,
+      'cache-control': mayKeep ? `private, max-age=${year}, immutable` : 'no-store',
+      'x-content-type-options': 'nosniff',
+    })
+    .end(found.bytes);
+}
+
+function refuse(response: ServerResponse, status: number): void {
+  if (!response.headersSent) response.writeHead(status);
+  response.end();
+}
