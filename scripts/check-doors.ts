@@ -24,9 +24,10 @@ export const order = [
   'shell',
 ];
 
-/** The area of a file of the window ("core"), or of the rest ("app/shell", "cli"). */
+/** The area of a file of the window ("ui/core"), or of the rest ("app/shell", "cli", "td/render"). */
 function areaOf(path: string): string {
   const parts = path.split('/');
+  if (parts[0] === 'td' && parts[1] === 'render') return 'td/render';
   if (parts[0] !== 'desktop') return parts[0]!;
   return parts[1] === 'ui' ? (parts.length > 3 ? `ui/${parts[2]}` : 'ui') : `app/${parts[2]}`;
 }
@@ -37,7 +38,14 @@ export function brokenRule(from: string, to: string): string | undefined {
   if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);
   if (here === there || here === 'ui' || here === 'ui/testing' || from.startsWith('test/')) return undefined;
   if (here === 'scripts' || /\.(spec|test)\.ts$/.test(from)) return undefined;
-  if (here === 'cli') return there === 'ui/schema' ? undefined : 'the back end shares the wire schema and nothing else';
+  if (here === 'td/render') return 'what draws small pictures knows nobody';
+  if (there === 'td/render' && (here === 'td' || here === 'cli'))
+    return to === 'td/render/index.ts' ? undefined : 'ring at td/render/index.ts';
+  if (here === 'td') return 'the thumbnail daemon is a program of its own';
+  if (here === 'cli')
+    return there === 'ui/schema'
+      ? undefined
+      : 'the back end shares the wire schema, what draws small pictures, and nothing else';
   if (here === 'app/shared') return 'what both sides share knows neither side';
   if (here === 'app/shell') return there === 'app/shared' ? undefined : 'the shell knows nothing of the program';
   if (here === 'app/main') return there.startsWith('app/') ? undefined : 'the host knows no page code';
@@ -64,7 +72,7 @@ function brokenInBackEnd(here: string, there: string, from: string): string | un
 
 export async function brokenImports(folder: string): Promise<string[]> {
   const found: string[] = [];
-  for await (const file of glob('{desktop,cli}/**/*.ts', {
+  for await (const file of glob('{desktop,cli,td}/**/*.ts', {
     cwd: folder,
     exclude: (name) => /node_modules|dist/.test(name),
   })) {

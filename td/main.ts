@@ -14,6 +14,7 @@ import { createPictureServer } from './server.ts';
 const cacheCapacity = 512 * 1024 * 1024;
 const picture = (name: string): string => join(import.meta.dirname, 'pictures', `${name}.png`);
 
+const parent = process.ppid;
 const { values } = parseArgs({ options: { port: { type: 'string', default: '0' } } });
 const infoFile = (await text(process.stdin)).trim();
 
@@ -34,7 +35,6 @@ server.listen(Number(values.port), '127.0.0.1', () => {
   pool.warmUp();
 });
 
-const parent = process.ppid;
 function isAlone(): boolean {
   if (process.ppid !== parent) return true;
   try {

@@ -1,0 +1,91 @@
+import assert from 'node:assert/strict';
+import { spawn, type ChildProcess } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
+import sharp from 'sharp';
+import { untilGone } from '../desktop/app/shell/testing/processes.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'td-'));
+const program = join(import.meta.dirname, `../desktop/extra.linux/${process.arch}/td`);
+let daemon: ChildProcess;
+let info: { port: string; dir: string; file: string; up: string };
+
+async function start(command: string, args: string[], file: string): Promise<ChildProcess> {
+  const child = spawn(command, args, { env: { ...process.env, XDG_CACHE_HOME: join(folder, 'cache') } });
+  child.stdin.end(file);
+  while (!existsSync(file)) await sleep(10);
+  return child;
+}
+
+before(async () => {
+  daemon = await start(program, ['--port', '0'], join(folder, 'info.json'));
+  info = JSON.parse(readFileSync(join(folder, 'info.json'), 'utf8'));
+});
+after(() => {
+  daemon.kill();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+interface Answer {
+  status: number | undefined;
+  type: string | undefined;
+  keep: string | undefined;
+  origin: string | undefined;
+  bytes: Buffer;
+}
+
+function ask(query: string, headers: Record<string, string> = {}): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    get(`http://${info.port}/get_thumbnail?${query}`, { headers }, async (response) => {
+      const { 'content-type': type, 'cache-control': keep, 'access-control-allow-origin': origin } = response.headers;
+      resolve({ status: response.statusCode, type, keep, origin, bytes: Buffer.concat(await response.toArray()) });
+    }).on('error', reject);
+  });
+}
+
+test('the daemon tells where its pictures of folders and files lie, in plain paths', () => {
+  for (const address of [info.dir, info.file, info.up])
+    assert.equal(readFileSync(address.replace('file://', '')).toString('latin1', 1, 4), 'PNG');
+});
+
+test('requests are answered as windows expect', async () => {
+  const odd = join(folder, 'a & b #1 100% +é.png');
+  await sharp({ create: { width: 900, height: 300, channels: 3, background: 'red' } }).toFile(odd);
+  writeFileSync(join(folder, 'broken.png'), 'no picture');
+  mkdirSync(join(folder, 'work'));
+  const url = (name: string): string => `url=${encodeURIComponent(join(folder, name))}`;
+  const photo = encodeURIComponent(odd);
+
+  const shown = await ask(`url=${photo}&isDir=0&t=17`);
+  const { width, height } = await sharp(shown.bytes).metadata();
+  assert.deepEqual([width, height, shown.type, shown.origin], [512, 171, 'image/jpeg', undefined]);
+  assert.match(shown.keep!, /max-age=\d{7,}/);
+  assert.equal((await ask(`url=${photo}&isDir=0&t=0`)).keep, 'no-store');
+  assert.equal((await sharp((await ask(`url=${photo}&maxSize=16`)).bytes).metadata()).width, 16);
+  assert.deepEqual((await ask(`${url('work')}&isDir=1&t=1`)).bytes, readFileSync(info.dir.replace('file://', '')));
+
+  const cases: [query: string, status: number, headers?: Record<string, string>][] = [
+    [`${url('broken.png')}&isDir=0&t=1`, 200],
+    [`${url('missing.png')}&isDir=0&t=1`, 404],
+    ['isDir=0&t=1', 400],
+    ['url=relative.png', 400],
+    [`url=${photo}&maxSize=none`, 400],
+    [`url=${photo}`, 403, { host: 'pictures.example' }],
+    [`url=${photo}`, 200, { host: 'localhost:80' }],
+  ];
+  for (const [query, status, headers] of cases) assert.equal((await ask(query, headers)).status, status, query);
+});
+
+test('the daemon ends with the program that started it', async () => {
+  const file = join(folder, 'orphan.json');
+  const script = `printf %s "$1" | "$0" --port 0 & echo $! > "$1.pid"; while :; do sleep 0.1; done`;
+  const parent = await start('sh', ['-c', script, program, file], file);
+  const pid = Number(readFileSync(`${file}.pid`, 'utf8'));
+  process.kill(pid, 0);
+  parent.kill('SIGKILL');
+  await untilGone(pid);
+});

@@ -1,0 +1,127 @@
+// The same small flag in every kind of file: red and green above, blue and white below.
+import { execFileSync } from 'node:child_process';
+import { copyFile, writeFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import { initializeCanvas, writePsdBuffer } from 'ag-psd';
+import sharp from 'sharp';
+import { DataTexture, FloatType, HalfFloatType, RGBAFormat } from 'three';
+import { EXRExporter } from 'three/addons/exporters/EXRExporter.js';
+
+const [width, height] = [128, 64];
+const quarters = ['#f00" d="M0 0', '#0f0" d="M64 0', '#00f" d="M0 32', '#fff" d="M64 32'];
+const paths = quarters.map((quarter) => `<path fill="${quarter}h64v32h-64z"/>`).join('');
+const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${paths}</svg>`;
+
+const number = (bytes: number, value: number): Buffer => {
+  const buffer = Buffer.alloc(bytes);
+  buffer.writeUIntLE(value, 0, bytes);
+  return buffer;
+};
+
+/** One PNG picture in an icon file. */
+const icon = (png: Buffer): Buffer =>
+  Buffer.concat([
+    number(4, 0x10000),
+    number(2, 1),
+    Buffer.from([width, height, 0, 0]),
+    number(4, 0x200001),
+    number(4, png.length),
+    number(4, 22),
+    png,
+  ]);
+
+const page = `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 128 64]/Contents 4 0 R>>endobj
+4 0 obj<</Length 92>>stream
+1 0 0 rg 0 32 64 32 re f 0 1 0 rg 64 32 64 32 re f 0 0 1 rg 0 0 64 32 re f                  
+endstream endobj
+trailer<</Root 1 0 R>>`;
+
+/** A model of two large triangles for each quarter, seen from the side that the view shows. */
+function model(): { obj: string; mtl: string } {
+  const colors = ['1 0 0', '0 1 0', '0 0 1', '1 1 1'];
+  const quarter = (x: number, y: number): string =>
+    `v ${x} ${y} 0\nv ${x + 1} ${y} 0\nv ${x + 1} ${y + 1} 0\nv ${x} ${y + 1} 0\n`;
+  const places = [
+    [-1, 0],
+    [0, 0],
+    [-1, -1],
+    [0, -1],
+  ] as const;
+  return {
+    mtl: colors.map((color, at) => `newmtl m${at}\nKd ${color}\n`).join(''),
+    obj: `mtllib flag.mtl\n${places.map(([x, y], at) => `${quarter(x, y)}usemtl m${at}\nf -4 -3 -2 -1\n`).join('')}`,
+  };
+}
+
+/** A scene with a picture of itself, as 3D programs save it. */
+function scene(pixels: Buffer): Buffer {
+  const block = (name: string, content: Buffer): Buffer =>
+    Buffer.concat([Buffer.from(name), number(4, content.length), Buffer.alloc(16), content]);
+  const saved = Buffer.concat([number(4, width), number(4, height), pixels]);
+  return Buffer.concat([Buffer.from('BLENDER-v300'), block('REND', Buffer.alloc(72)), block('TEST', saved)]);
+}
+
+/** Writes all flags into a folder and gives their names. */
+export async function writeFlags(folder: string): Promise<string[]> {
+  const flag = sharp(Buffer.from(drawing)).ensureAlpha();
+  const pixels = await flag.clone().raw().toBuffer();
+  const upsideDown = await flag.clone().flip().raw().toBuffer();
+  const png = await flag.clone().png().toBuffer();
+  const light = Float32Array.from(upsideDown, (value) => (value > 127 ? 1 : 0));
+  const texture = new DataTexture(light, width, height, RGBAFormat, FloatType);
+  initializeCanvas(() => {
+    throw new Error('There is no canvas.');
+  });
+  const { obj, mtl } = model();
+  const files: Record<string, Buffer | Uint8Array | string> = {
+    'flag.png': png,
+    'stored-without-extension': png,
+    'flag.jpg': await flag.clone().flatten().jpeg({ quality: 95 }).toBuffer(),
+    'flag.webp': await flag.clone().webp().toBuffer(),
+    'flag.gif': await flag.clone().gif().toBuffer(),
+    'flag.tif': await flag.clone().tiff({ compression: 'lzw' }).toBuffer(),
+    'flag.avif': await flag.clone().avif().toBuffer(),
+    'flag.svg': drawing,
+    'flag.ico': icon(png),
+    'flag.psd': writePsdBuffer({
+      width,
+      height,
+      imageData: { width, height, data: new Uint8ClampedArray(pixels) } as ImageData,
+    }),
+    'flag.exr': await new EXRExporter().parse(texture, { type: HalfFloatType }),
+    'flag.hdr': Buffer.concat([
+      Buffer.from(`#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y ${height} +X ${width}\n`),
+      Buffer.from(pixels.map((value, at) => (at % 4 === 3 ? 129 : value / 2))),
+    ]),
+    'flag.pdf': page,
+    'flag.blend': scene(upsideDown),
+    'flag.obj': obj,
+  };
+  for (const [name, content] of Object.entries(files)) await writeFile(join(folder, name), content);
+  await writeFile(join(folder, 'flag.mtl'), mtl);
+  await copyFile(join(import.meta.dirname, 'flag.heic'), join(folder, 'flag.heic'));
+  const { path: ffmpeg } = createRequire(import.meta.url)('@ffmpeg-installer/ffmpeg') as { path: string };
+  const convert = (name: string, ...options: string[]): string => {
+    execFileSync(ffmpeg, [
+      '-loglevel',
+      'error',
+      '-loop',
+      '1',
+      '-i',
+      join(folder, 'flag.png'),
+      ...options,
+      join(folder, name),
+    ]);
+    return name;
+  };
+  const others = [
+    convert('flag.mp4', '-t', '1', '-pix_fmt', 'yuv420p'),
+    convert('flag.tga', '-frames:v', '1'),
+    convert('flag.bmp', '-frames:v', '1'),
+  ];
+  return [...Object.keys(files), 'flag.heic', ...others];
+}
