@@ -35,6 +35,12 @@ function edgeFor({ server, client }: Site, source: string | undefined, how: Flow
     : new Failure('streamNeedsMerge', `Changes are merged from ${from.path} to ${to.path}, not copied.`);
 }
 
+/** What open files have taken in from other streams, or have yet to settle, by both paths. */
+function integrationsOf({ server, client }: Work): Map<string, Resolve> {
+  const found = resolvesOf(server, client.name).filter(({ shelf }) => !shelf);
+  return new Map(found.map((each) => [`${each.source} ${each.path}`, each]));
+}
+
 /** Merges what waits in another stream into the files of the workspace, and opens them. */
 export async function mergeStream(
   input: Input,
@@ -46,7 +52,7 @@ export async function mergeStream(
   const { taken, streamSpecUpdated } = await withStoreLock(work.store.folder, async () => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
-    const open = new Map(resolvesOf(server, client.name).map((each) => [`${each.source} ${each.path}`, each]));
+    const before = integrationsOf(work);
     const found: Taken[] = [];
     const stream = findOpenStream(server, client.name);
     const reached = stream ? followed(stream.paths) : 0;
@@ -56,7 +62,7 @@ export async function mergeStream(
         newest = Math.max(newest, file.giving.at(-1)!.change);
         continue;
       }
-      const merged = merge(work, contents, file, open.get(`${file.from} ${file.to}`));
+      const merged = merge(work, contents, file, before.get(`${file.from} ${file.to}`));
       if (!merged) continue;
       if (found.length % 100 === 0) report({ currentFile: merged.place.local });
       found.push(merged);
@@ -120,17 +126,17 @@ function merge(work: Work, contents: ContentWriter, file: Traffic, before: Resol
 /** Makes the files of the workspace as those of another stream are, and opens them. */
 export async function copyStream(input: Input & { preview: boolean }): Promise<ProtoCmdCopyStream> {
   const work = openWork(input);
-  const { server, client } = work;
+  const { server } = work;
   const { from, to } = edgeFor(work, input.source, 'copy');
   if (hasWaiting(server, to, from))
     throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes that wait.`);
   const taken = await withStoreLock(work.store.folder, async () => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
-    const resolves = new Map(resolvesOf(server, client.name).map((each) => [`${each.source} ${each.path}`, each]));
+    const before = integrationsOf(work);
     const found = [...trafficBetween(server, from, to)].flatMap((file) => {
       const last = file.giving.at(-1)!.rev;
-      return resolves.get(`${file.from} ${file.to}`)?.last === last ? [] : (copy(work, contents, file) ?? []);
+      return before.get(`${file.from} ${file.to}`)?.last === last ? [] : (copy(work, contents, file) ?? []);
     });
     if (!input.preview) await carryOut(work, found, since);
     return found;

@@ -124,8 +124,17 @@ test('a shelf of another stream is taken over into the same files here', async (
       ['//depot/main/new', '4'],
     ],
   );
-  await bob.run('resolve', 'xq', ...conflictsList.map(({ clientfile }: any) => clientfile), '--theirs');
+  // The same files may have more to take in by a merge, which is told when the first is settled.
+  await ann.run('remove', 'shelve', '4');
+  await ann.run('submit', 'cl', '4');
+  assert.equal((await bob.run('merge', 'stream')).body.totalFileCount, 3);
+  assert.equal((await bob.run('merge', 'stream')).body.alreadyUpToDate, true);
+  const files = conflictsList.map(({ clientfile }: any) => clientfile);
+  await bob.run('resolve', 'xq', ...files, '--theirs');
   assert.deepEqual(bob.files(), { 'a.txt': lines('A b c d E '), b: 'ann', new: 'ann' });
+  assert.equal((await bob.run('list', 'conflicts', 'xq')).conflictsList.length, 2);
+  await bob.run('resolve', 'xq', ...files);
+  assert.deepEqual(await bob.run('list', 'conflicts', 'xq'), { conflictsList: [] });
 });
 
 test('a sparse stream follows its parent, and opens only what both have changed', async () => {

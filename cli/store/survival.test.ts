@@ -1,38 +1,13 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { test } from 'node:test';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { decode, executable, orvik, Workspace } from '../testing.ts';
+import { Killer, orvik, pick, Workspace } from '../testing.ts';
 import { hashFile } from './digest.ts';
 import { objectPath } from './objects.ts';
 import { openStore, readState } from './state.ts';
 import { TreeReader } from './tree.ts';
 
 const killingTime = 12_000;
-
-const pick = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
-
-/** How long a run takes here, about. */
-let usual = 0;
-
-/** Runs a command and kills it some time later; returns its answer when it was faster. */
-async function runAndKill(workspace: Workspace, args: readonly string[]): Promise<any> {
-  const start = performance.now();
-  const child = spawn(executable, [...args, '--workdir', workspace.root, '--format=proto'], { stdio: 'pipe' });
-  const out: Buffer[] = [];
-  child.stdout.on('data', (data: Buffer) => out.push(data));
-  const ended = once(child, 'close');
-  await Promise.race([ended, sleep(usual ? Math.random() * usual * 2 : killingTime)]);
-  usual ||= performance.now() - start;
-  child.kill('SIGKILL');
-  await ended;
-  const all = Buffer.concat(out);
-  const isWhole = all.length > 8 && all.length >= 8 + all.readUInt32LE(0);
-  const answer = isWhole && decode(all);
-  return answer && !answer.failure ? answer.body : undefined;
-}
 
 /** Compares the contents that a version has in the store with the files that it was made of. */
 function checkVersion(workspace: Workspace, hash: string, files: Record<string, string>): void {
@@ -50,6 +25,7 @@ function checkVersion(workspace: Workspace, hash: string, files: Record<string, 
 
 test('no version is lost when runs are killed at any moment', { timeout: killingTime * 10 }, async (context) => {
   using workspace = await Workspace.make();
+  const killer = new Killer();
   /** What was reported as made and not asked to be removed. */
   const versions = new Map<string, Record<string, string>>();
   let kills = 0;
@@ -62,29 +38,29 @@ test('no version is lost when runs are killed at any moment', { timeout: killing
   const steps: Record<string, () => Promise<void>> = {
     async save() {
       change();
-      await runAndKill(workspace, ['stage', '.']);
+      await killer.run(workspace, ['stage', '.']);
       await workspace.run('stage', '--', '.');
       const files = workspace.files();
-      const made = await runAndKill(workspace, ['create', 'version', '--description', 'x', '--allow-empty-stage']);
+      const made = await killer.run(workspace, ['create', 'version', '--description', 'x', '--allow-empty-stage']);
       if (made) versions.set(made.version.hash, files);
     },
     async restore() {
-      if (versions.size) await runAndKill(workspace, ['restore', 'version', pick([...versions.keys()]), '--mode=hard']);
+      if (versions.size) await killer.run(workspace, ['restore', 'version', pick([...versions.keys()]), '--mode=hard']);
     },
     async remove() {
       if (versions.size < 5) return;
       const hash = pick([...versions.keys()]);
       versions.delete(hash);
-      await runAndKill(workspace, ['remove', 'version', hash]);
+      await killer.run(workspace, ['remove', 'version', hash]);
     },
     async squash() {
       if (versions.size < 8) return;
       const hash = pick([...versions.keys()]);
       for (const each of versions.keys()) if (each !== hash) versions.delete(each);
-      await runAndKill(workspace, ['squash', hash, '--mode', 'hard']);
+      await killer.run(workspace, ['squash', hash, '--mode', 'hard']);
     },
     async prune() {
-      await runAndKill(workspace, ['prune', 'unreferenced', '--mode', 'force']);
+      await killer.run(workspace, ['prune', 'unreferenced', '--mode', 'force']);
     },
   };
   for (const end = Date.now() + killingTime; Date.now() < end; kills++) {
