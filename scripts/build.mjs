@@ -1,6 +1,6 @@
 // `npm run build`: makes an installed clone ready for `desktop/start`.
-import { buildBackEnd, buildPages, installPackages } from './setup.mjs';
+import { buildPrograms, buildPages, installPackages } from './setup.mjs';
 
 installPackages();
 buildPages({ always: true });
-buildBackEnd();
+buildPrograms();

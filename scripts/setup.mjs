@@ -79,8 +79,8 @@ export function buildPages({ always = false } = {}) {
   writeFileSync(join(root, stamp), sources);
 }
 
-/** Makes the back end start faster. Without this, or after a change, it runs from its sources. */
-export const buildBackEnd = () => run(pinnedNode, ['scripts/build-cli.ts']);
+/** Makes the program and its back end start faster. Without this, or after a change, they run from their sources. */
+export const buildPrograms = () => run(pinnedNode, ['scripts/build-programs.ts']);
 
 const onPath = (name) =>
   (process.env.PATH ?? '')

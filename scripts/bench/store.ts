@@ -49,7 +49,7 @@ function firstVersion(root: string): number {
 }
 
 export async function bench(size = 100_000): Promise<BenchRow[]> {
-  time(process.execPath, [join(import.meta.dirname, '../build-cli.ts')]);
+  time(process.execPath, [join(import.meta.dirname, '../build-programs.ts')]);
   const folder = mkdtempSync(join(tmpdir(), 'orvik-bench-'));
   try {
     const [ours, theirs] = [join(folder, 'ours'), join(folder, 'git')];

@@ -16,11 +16,13 @@ const root = join(import.meta.dirname, '../..');
 /** Lays this program out as an installed one, and gives the folder that it lies in. */
 function install(folder: string, version: string): string {
   const program = join(folder, 'resources/app');
-  for (const part of ['package.json', 'desktop/start', 'desktop/app', 'desktop/dist'])
+  for (const part of ['package.json', 'desktop/app', 'desktop/dist'])
     cpSync(join(root, part), join(program, part), { recursive: true });
   symlinkSync(join(root, 'node_modules'), join(program, 'node_modules'));
   const manifest = join(program, 'desktop/app/shared/manifest.ts');
   writeFileSync(manifest, readFileSync(manifest, 'utf8').replace(/version: '.*'/, `version: '${version}'`));
+  const start = `exec '${process.execPath}' '${program}/desktop/app/main/main.ts' "$@"`;
+  writeFileSync(join(program, 'desktop/start'), `#!/bin/sh\n${start}\n`, { mode: 0o755 });
   return program;
 }
 

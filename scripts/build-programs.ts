@@ -1,0 +1,51 @@
+// Puts the host and the back end into bundles. Their start commands take these while they are fresh: each start begins
+// by looking whether a source has changed since.
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { bundle, programs, root, type Program } from './bundle.ts';
+
+type Stamp = [path: string, time: number | undefined];
+
+const timeOf = (path: string): number | undefined => statSync(join(root, path), { throwIfNoEntry: false })?.mtimeMs;
+
+function isFresh(folder: string): boolean {
+  const stamps = join(folder, 'stamps.json');
+  if (!existsSync(join(folder, 'start.cjs')) || !existsSync(stamps)) return false;
+  return (JSON.parse(readFileSync(stamps, 'utf8')) as Stamp[]).every(([path, time]) => timeOf(path) === time);
+}
+
+/** Chooses between a bundle and the sources. */
+const startFile = ({ main, format }: Program, name: string, stamps: Stamp[]): string => `
+const { statSync } = require('node:fs');
+const root = '../../../../';
+const isFresh = ([path, time]) => statSync(__dirname + '/' + root + path, { throwIfNoEntry: false })?.mtimeMs === time;
+if (!${JSON.stringify(stamps)}.every(isFresh)) import(root + ${JSON.stringify(main)});
+else ${format === 'cjs' ? `require('./${name}/main.cjs')` : `import('./${name}/main.mjs')`};`;
+
+async function update(program: Program): Promise<void> {
+  const folder = join(root, 'node_modules/.cache/orvik', program.name);
+  if (isFresh(folder)) return;
+  const { files, sources } = await bundle(program, '../../../../../');
+  const stamps = [...sources, 'package-lock.json', 'scripts/bundle.ts'].map((path): Stamp => [path, timeOf(path)]);
+
+  // Runs may be under way: each build has a folder of its own, which stays for a day after the last build like it.
+  const hash = createHash('sha256');
+  for (const { contents } of files) hash.update(contents);
+  const name = hash.digest('hex').slice(0, 16);
+  mkdirSync(join(folder, name), { recursive: true });
+  for (const file of files) replace(join(folder, name, file.name), file.contents);
+  replace(join(folder, 'start.cjs'), startFile(program, name, stamps));
+  replace(join(folder, 'stamps.json'), JSON.stringify(stamps));
+  const yesterday = Date.now() - 24 * 60 * 60 * 1000;
+  for (const each of readdirSync(folder))
+    if (each !== name && statSync(join(folder, each)).mtimeMs < yesterday)
+      rmSync(join(folder, each), { recursive: true, force: true });
+}
+
+function replace(path: string, contents: string | Uint8Array): void {
+  writeFileSync(`${path}.new`, contents);
+  renameSync(`${path}.new`, path);
+}
+
+await Promise.all(programs.map(update));

@@ -1,0 +1,96 @@
+// Puts a program of ours into a few files, which start much faster than its sources.
+import { readFile } from 'node:fs/promises';
+import { basename, extname, join, relative, sep } from 'node:path';
+import { build, type Plugin } from 'esbuild';
+
+export const root = join(import.meta.dirname, '..');
+
+export interface Program {
+  name: string;
+  main: string;
+  /** What it starts as threads or processes of their own, from beside the file that starts them. */
+  helpers: string[];
+  /** Node starts "cjs" in half the time, but a program can't wait at its top level there. */
+  format: 'cjs' | 'esm';
+}
+
+export const programs: Program[] = [
+  { name: 'cli', main: 'cli/main.ts', helpers: ['cli/store/crew-worker.ts'], format: 'cjs' },
+  { name: 'host', main: 'desktop/app/main/main.ts', helpers: ['desktop/app/shell/file-worker.ts'], format: 'esm' },
+];
+
+/** Packages that look for files of their own, or are rarely needed. */
+export const separatePackages = ['@napi-rs/keyring', 'ignore', 'trash'];
+
+export interface Bundle {
+  files: { name: string; contents: Uint8Array }[];
+  /** The files of ours that went into it. */
+  sources: string[];
+}
+
+/**
+ * The main file keeps its name, with the extension of its format. `toRoot` leads from the bundle's folder to the one in
+ * which texts, pictures and packages lie as they do beside the sources.
+ */
+export async function bundle({ main, helpers, format }: Program, toRoot: string): Promise<Bundle> {
+  const extension = { cjs: '.cjs', esm: '.mjs' }[format];
+  const urls = "process.getBuiltinModule('node:url')";
+  const own = { cjs: `${urls}.pathToFileURL(__filename)`, esm: 'import.meta.url' }[format];
+  const toPath = `${urls}.fileURLToPath`;
+
+  /** What a source says of its own place, said of the bundle's. */
+  const addresses: Plugin = {
+    name: 'addresses',
+    setup: ({ onLoad }) =>
+      onLoad({ filter: /\.ts$/ }, async ({ path }) => {
+        if (path.includes('node_modules')) return undefined;
+        const source = toRoot + relative(root, path).split(sep).join('/');
+        const address = `new URL(${JSON.stringify(source)}, ${own})`;
+        const helper = (name: string): string => {
+          if (!helpers.some((each) => basename(each) === name)) throw new Error(`${path} starts ${name}, no helper`);
+          return `new URL(${JSON.stringify(`./${basename(name, '.ts')}${extension}`)}, ${own})`;
+        };
+        const contents = (await readFile(path, 'utf8')).replace(
+          /new URL\('\.\/([\w-]+\.ts)', import\.meta\.url\)|join\(import\.meta\.dirname, '([\w-]+\.ts)'\)|import\.meta\.(\w+)/g,
+          (found, url: string | undefined, file: string | undefined, word: string) => {
+            if (url) return helper(url);
+            if (file) return `${toPath}(${helper(file)})`;
+            if (word === 'url') return `${address}.href`;
+            if (word === 'dirname') return `${toPath}(new URL('.', ${address}))`;
+            if (word === 'main') return 'false';
+            throw new Error(`${path}: a bundle has no ${found}`);
+          },
+        );
+        return { loader: 'ts', contents };
+      }),
+  };
+
+  const { outputFiles = [], metafile } = await build({
+    absWorkingDir: root,
+    entryPoints: [main, ...helpers],
+    entryNames: '[name]',
+    outExtension: { '.js': extension },
+    outdir: join(root, 'bundle'),
+    write: false,
+    metafile: true,
+    bundle: true,
+    platform: 'node',
+    target: 'node24',
+    format,
+    // Names stay, so that a failure tells where it was.
+    minifyWhitespace: true,
+    minifySyntax: true,
+    // Packages of the old form ask for modules in theirs.
+    banner:
+      format === 'esm'
+        ? { js: "import{createRequire}from'node:module';const require=createRequire(import.meta.url);" }
+        : {},
+    logLevel: 'error',
+    external: separatePackages,
+    plugins: [addresses],
+  });
+  return {
+    files: outputFiles.map(({ path, contents }) => ({ name: basename(path), contents })),
+    sources: Object.keys(metafile!.inputs).filter((path) => extname(path) && !path.startsWith('node_modules')),
+  };
+}
