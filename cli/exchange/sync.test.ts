@@ -21,7 +21,7 @@ test('a sync brings what others submitted, and none of it counts as a change', a
   assert.deepEqual(
     preview.filesList.map(({ action, depotfile }: any) => [action, depotfile]),
     [
-      ['updated', '//depot/main/a.txt'],
+      ['edited', '//depot/main/a.txt'],
       ['added', '//depot/main/new'],
       ['deleted', '//depot/main/old/er'],
     ],

@@ -48,7 +48,7 @@ function totals({ change, steps }: SyncPlan) {
 
 function fileRecord({ view, paths }: Site, { local, had, to }: SyncStep): ProtoXQSyncFileResponse {
   return fill(new ProtoXQSyncFileResponse(), {
-    action: to ? (had ? 'updated' : 'added') : 'deleted',
+    action: to ? (had ? 'edited' : 'added') : 'deleted',
     clientfile: paths.absolute(local),
     depotfile: to?.path ?? view.toDepot(local) ?? had!.path,
     filesize: `${to?.size ?? had?.size ?? 0}`,

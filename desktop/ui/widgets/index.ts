@@ -11,6 +11,7 @@ export * from './drop-zone.component.ts';
 export * from './dropped-paths.ts';
 export * from './file-browser/file-browser-source.ts';
 export * from './file-browser/item-menu-entries.ts';
+export * from './file-lines.component.ts';
 export * from './file-path.component.ts';
 export * from './file-rows/file-row.ts';
 export * from './file-rows/file-rows.component.ts';

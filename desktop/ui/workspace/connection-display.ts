@@ -1,4 +1,4 @@
-import { ConnectionState, formatBytes } from '../core/index.ts';
+import { ConnectionState } from '../core/index.ts';
 
 /** A workspace's connection, as its toolbar shows it. */
 export interface ConnectionFacts {
@@ -51,10 +51,4 @@ const statusTexts: Readonly<Record<ConnectionState, string>> = {
 
 export function getStatusTooltip({ state, errorMessage }: ConnectionFacts): string {
   return errorMessage || statusTexts[state];
-}
-
-/** The size that a server gives as text. */
-export function formatByteStr(size: string): string {
-  const bytes = Number(size);
-  return formatBytes(bytes >= 0 ? bytes : 0);
 }

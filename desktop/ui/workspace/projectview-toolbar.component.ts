@@ -6,13 +6,13 @@ import {
   AppButtonComponent,
   CommandId,
   DiskNavigationService,
+  formatByteStr,
   WORKSPACE_VIEW_KEYS,
   WorkspaceCommands,
   WorkspaceView,
 } from '../core/index.ts';
 import {
   connectionTexts,
-  formatByteStr,
   getConnectionIndicatorClass,
   getStatusTooltip,
   showLoginButton,

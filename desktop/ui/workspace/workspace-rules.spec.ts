@@ -1,6 +1,6 @@
 import { ConnectionState, type DiskNavigation, emptyNavigation, WorkspaceView } from '../core/index.ts';
 import { isActiveWorkspaceCwd, movedToOtherWorkspace } from '../widgets/active-workspace.ts';
-import { connectionTexts, formatByteStr, getStatusTooltip, noConnection } from './connection-display.ts';
+import { connectionTexts, getStatusTooltip, noConnection } from './connection-display.ts';
 import { getActiveWorkspaceView, getWorkspaceViewOrder } from './workspace-tabs.ts';
 
 const folder: DiskNavigation = { ...emptyNavigation(), absPath: '/home' };
@@ -65,5 +65,4 @@ it('shows of a connection what is sure', () => {
   expect(connectionTexts({ ...facts, state: ConnectedAndAuthenticated })).toEqual(['mira-salt']);
   expect(getStatusTooltip({ ...facts, state: Connected })).toBe('Signed out');
   expect(getStatusTooltip({ ...facts, state: Connected, errorMessage: 'No route' })).toBe('No route');
-  expect(['', '1536', '-1', 'many'].map(formatByteStr)).toEqual(['0 Bytes', '1.5 KB', '0 Bytes', '0 Bytes']);
 });

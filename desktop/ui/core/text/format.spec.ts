@@ -16,6 +16,7 @@ it('writes sizes and counts the way people read them', () => {
     [1024 ** 9, undefined, '1024 YB'],
   ];
   expect(sizes.filter(([bytes, decimals, text]) => format.formatBytes(bytes, decimals) !== text)).toEqual([]);
+  expect(['', '1536', '-1', 'many'].map(format.formatByteStr)).toEqual(['0 Bytes', '1.5 KB', '0 Bytes', '0 Bytes']);
   const counts = [999, 1000, 1500, 999_999, 2_345_678, 1e9, 1e15].map((count) => format.formatCount(count));
   expect(counts).toEqual([(999).toLocaleString(), '1K', '1.5K', '1000K', '2.35M', '1B', '1000T']);
 });

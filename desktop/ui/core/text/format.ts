@@ -13,6 +13,12 @@ export function formatBytes(bytes: number, decimals = 2): string {
   return `${text} ${unit}`;
 }
 
+/** The size that a server gives as text. */
+export function formatByteStr(size: string): string {
+  const bytes = Number(size);
+  return formatBytes(bytes >= 0 ? bytes : 0);
+}
+
 export function formatCount(count: number, decimals = 2): string {
   if (count < 1000) return count.toLocaleString();
   const { text, unit } = inUnits(count, 1000, ['', 'K', 'M', 'B', 'T'], decimals);

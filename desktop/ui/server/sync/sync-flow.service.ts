@@ -1,0 +1,188 @@
+import { inject, Injectable } from '@angular/core';
+import { MatDialog } from '@angular/material/dialog';
+import { errorToMessage, type LocalConflictSet } from '../../backend/index.ts';
+import { openLocalConflictsModal } from '../../compare/index.ts';
+import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps } from '../../core/index.ts';
+import {
+  describePatterns,
+  type SyncChangelistOptions,
+  type SyncFilesOptions,
+  XQSyncService,
+} from '../../server-data/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
+import { OvkWorkspaceService } from '../../versions/index.ts';
+import { openSyncModal } from './open-sync-modal.ts';
+import { syncCommands } from './sync-commands.ts';
+import { conflictOf, summarizeConflict, syncConflictsGate } from './sync-conflict.ts';
+import { SyncRunner } from './sync-runner.ts';
+
+/** What became of a sync, as calling programs read it. */
+export type SyncResult = 'synced' | 'restoredFromLocal' | 'cancelled' | 'conflictsUnresolved' | 'failed';
+
+/** What the back end says of a sync that went well. */
+interface SyncReply {
+  change?: string;
+  /** Of the current version afterwards. */
+  hash?: string;
+  /** The changelist stood for a version that was here already. */
+  restoredFromLocal?: boolean;
+}
+
+interface SyncAttemptResult {
+  synced: boolean;
+  conflict: LocalConflictSet | null;
+}
+
+const MOST_ATTEMPTS = 3;
+
+/** Brings workspaces, or some of their files, up to date with their server. */
+@Injectable({ providedIn: 'root' })
+export class XQSyncUIFlowService implements CommandContributor {
+  private readonly steps = inject(FlowSteps);
+  private readonly dialog = inject(MatDialog);
+  private readonly decisionBroker = inject(DecisionBroker);
+  private readonly syncRunner = inject(SyncRunner);
+  private readonly xqSyncService = inject(XQSyncService);
+  private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly telemetryService = inject(TelemetryService);
+
+  registerCommands(commandBus: CommandBus): void {
+    for (const [descriptor, handler] of syncCommands(this)) commandBus.register(descriptor, handler);
+  }
+
+  /** Brings the whole workspace to a changelist. What stands in the way can be settled in between. */
+  async syncUIFlow(
+    workdir: string,
+    changelist: string,
+    { force = false, stack = false }: { force?: boolean; stack?: boolean } = {},
+  ): Promise<boolean> {
+    if (!changelist) return false;
+    this.decisionBroker.reportDetail('changelist', changelist);
+    let options: SyncChangelistOptions = { force, rebase: !stack };
+    if (this.decisionBroker.isInteractive()) {
+      const data = { cwd: workdir, change: changelist, syncToLabel: true, patterns: [] };
+      const answer = await openSyncModal(this.dialog, data);
+      if (!answer?.proceed) return this.stop('cancelled');
+      options = { force: answer.force, rebase: answer.rebase };
+    }
+    for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
+      const { synced, conflict } = await this.attemptChangelistSync(workdir, changelist, options);
+      if (!conflict) return synced;
+      if (!(await this.offerConflictResolution(workdir, changelist, conflict))) return false;
+    }
+    this.steps.refuse(
+      `Changelist ${changelist} still reports conflicts after ${MOST_ATTEMPTS} attempts. Please sync again.`,
+    );
+    return this.stop('conflictsUnresolved');
+  }
+
+  /** Fetches files at their newest revision, or at a given one. */
+  async syncFilesUIFlow(workdir: string, patterns: string[], wishes: SyncFilesOptions = {}): Promise<boolean> {
+    if (!patterns.length) return true;
+    const { dir, rev } = wishes;
+    let force = wishes.force ?? false;
+    if (this.decisionBroker.isInteractive()) {
+      const data = { cwd: workdir, change: '', syncToLabel: false, patterns, dir, rev };
+      const answer = await openSyncModal(this.dialog, data);
+      if (!answer?.proceed) return false;
+      force = answer.force;
+    }
+    const begun = performance.now();
+    const sync = () => this.xqSyncService.syncFiles(workdir, patterns, { force, dir, rev });
+    const { completed, errored } = await this.syncRunner.runSyncWithProgress(
+      workdir,
+      'Syncing Files',
+      () => this.runSyncAndRefresh(workdir, sync, false),
+      { onSuccess: () => 'Successfully synced files.' },
+      patterns,
+    );
+    const duration = (performance.now() - begun).toFixed(1);
+    console.log(`[sync-perf] syncFilesUIFlow TOTAL (${describePatterns(patterns, rev)}): ${duration} ms`);
+    return completed && !errored;
+  }
+
+  private async attemptChangelistSync(
+    workdir: string,
+    changelist: string,
+    options: SyncChangelistOptions,
+  ): Promise<SyncAttemptResult> {
+    let conflict: LocalConflictSet | null = null;
+    let reply: SyncReply | undefined;
+    const sync = () => this.xqSyncService.syncChangelist(workdir, changelist, options);
+    const { errored } = await this.syncRunner.runSyncWithProgress(
+      workdir,
+      `Syncing Changelist ${changelist}`,
+      () => this.runSyncAndRefresh(workdir, sync, true),
+      {
+        onError: (error) => {
+          conflict = conflictOf(error) ?? conflict;
+          return errorToMessage(error);
+        },
+        onSuccess: (event) => {
+          reply = event.getContents();
+          this.telemetryService.workspaceSync(workdir, false);
+          return describeSync(reply);
+        },
+      },
+    );
+    if (conflict) return { synced: false, conflict };
+    // The reply counts: what only failed to be read anew afterwards has been told, and is synced all the same.
+    if (!reply || errored) return { synced: this.stop('failed'), conflict: null };
+    this.report(reply.restoredFromLocal ? 'restoredFromLocal' : 'synced');
+    this.decisionBroker.reportDetail('versionHash', reply.hash ?? '');
+    return { synced: true, conflict: null };
+  }
+
+  /** Resolves true when the sync can be tried again. */
+  private async offerConflictResolution(
+    workdir: string,
+    changelist: string,
+    conflict: LocalConflictSet,
+  ): Promise<boolean> {
+    const summary = summarizeConflict(conflict);
+    this.decisionBroker.reportDetail('conflict', summary);
+    if (!this.decisionBroker.isInteractive()) {
+      await this.decisionBroker.decide(syncConflictsGate(changelist, summary));
+      return this.stop('conflictsUnresolved');
+    }
+    const answer = await openLocalConflictsModal(this.dialog, {
+      cwd: workdir,
+      title: `Failed to sync Changelist ${changelist}`,
+      description:
+        'You have local changes that conflict with file changes submitted by others. Please choose whether to retain your changes (Keep mine) or use the state of the server (Keep theirs).',
+      selectedConflict: conflict,
+    });
+    return answer?.resolvedAllConflicts === true || this.stop('conflictsUnresolved');
+  }
+
+  /** While files come, no scan takes them for changes; afterwards one looks at all of them. */
+  private async runSyncAndRefresh(workdir: string, sync: () => Promise<void>, reload: boolean): Promise<void> {
+    try {
+      await this.ovkWorkspaceService.runWithStatusBlocked(workdir, sync);
+    } finally {
+      void this.refreshAfterSync(workdir, reload);
+    }
+  }
+
+  private async refreshAfterSync(workdir: string, reload: boolean): Promise<void> {
+    const log = (error: unknown): void => console.error(`Post-sync refresh failed for ${workdir}`, error);
+    await Promise.all([
+      reload ? this.ovkWorkspaceService.reload(workdir).catch(log) : undefined,
+      this.ovkWorkspaceService.status(workdir).catch(log),
+    ]);
+  }
+
+  private report(result: SyncResult): void {
+    this.decisionBroker.reportDetail('syncResult', result);
+  }
+
+  private stop(result: SyncResult): false {
+    this.report(result);
+    return false;
+  }
+}
+
+function describeSync({ restoredFromLocal, hash, change }: SyncReply): string {
+  const [what, name] = restoredFromLocal ? ['restored local Version', hash] : ['synced Changelist', change];
+  return `Successfully ${what}${name ? ` ${name}` : ''}.`;
+}

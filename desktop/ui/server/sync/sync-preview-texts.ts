@@ -1,0 +1,49 @@
+import { formatByteStr } from '../../core/index.ts';
+import type { ProtoXQSyncFileResponse } from '../../schema/index.ts';
+import type { SyncPreview } from '../../server-data/index.ts';
+import type { FileLine } from '../../widgets/index.ts';
+
+/** A piece of a sentence. */
+export interface TextPiece {
+  text: string;
+  isStrong?: boolean;
+}
+
+const strong = (text: string): TextPiece => ({ text, isStrong: true });
+const plain = (text: string): TextPiece => ({ text });
+
+const isNone = (amount: string): boolean => amount === '' || amount === '0';
+
+/** Whether a sync would fetch anything at all. */
+export function hasFilesToSync(preview: SyncPreview): boolean {
+  const sync = preview.getSync();
+  return sync.getFilesList().length > 0 || !isNone(sync.getTotalfilecount()) || !isNone(sync.getTotalfilesize());
+}
+
+/** Says what a sync would bring: to a changelist, or of chosen files without one. */
+export function describeSyncPreview(preview: SyncPreview, changelist: string): TextPiece[] {
+  const target = changelist && strong(`@${changelist}`);
+  if (!preview.getCanSync())
+    return target
+      ? [plain('Cannot sync to Changelist '), target, plain('.')]
+      : [plain('Cannot sync the selected files.')];
+  if (!hasFilesToSync(preview)) return [plain('All files are up to date.')];
+  const sync = preview.getSync();
+  const isListed = sync.getFilesList().length > 0;
+  return [
+    ...(target ? [plain('Syncing to Changelist '), target, plain(' will download ')] : [plain('Sync will download ')]),
+    strong(formatByteStr(sync.getTotalfilesize())),
+    plain(isListed ? ' across the following ' : ' across '),
+    strong(`${sync.getTotalfilecount() || sync.getFilesList().length} files`),
+    plain(isListed ? ':' : '.'),
+  ];
+}
+
+const effects: Readonly<Record<string, FileLine['effect']>> = { a: 'added', e: 'edited', d: 'deleted' };
+const words = { added: 'add', edited: 'update', deleted: 'delete', other: 'update' } as const;
+
+export function syncLineOf(file: ProtoXQSyncFileResponse): FileLine {
+  const effect = effects[file.getAction().charAt(0)] ?? 'other';
+  const tooltip = `Sync will ${words[effect]} this file`;
+  return { path: file.getDepotfile(), effect, tooltip, amount: `[${formatByteStr(file.getFilesize())}]` };
+}
