@@ -82,31 +82,31 @@ function fieldCode({ name, number, type, shape }: Field, isEnum: boolean): Field
   const write = (value: string): string =>
     plain ? `w.uint32(${tag}).${plain.method}(${value})` : `w.record(${tag}, ${value})`;
   const key = objectKeys[name] ?? name;
-
+  // Most maps and lists stay empty, and a reply can hold hundreds of thousands of records: each is made on first use.
   if (shape === 'map')
     return {
-      declaration: `private ${name} = new Map<string, ${its}>();`,
+      declaration: `private ${name}: Map<string, ${its}> | undefined = undefined;`,
       accessors: [
-        `get${Name}Map(): Map<string, ${its}> { return this.${name}; }`,
-        `clear${Name}Map(): void { this.${name} = new Map(); }`,
+        `get${Name}Map(): Map<string, ${its}> { return (this.${name} ??= new Map()); }`,
+        `clear${Name}Map(): void { this.${name} = undefined; }`,
       ],
-      read: `case ${tag}: r.${plain ? `textEntry(m.${name})` : `recordEntry(m.${name}, ${type})`}; break;`,
-      finish: `m.${name} = inKeyOrder(m.${name});`,
-      write: `w.${plain ? 'textMap' : 'recordMap'}(${tag}, this.${name});`,
-      objectForm: `${key}Map: Array.from(inKeyOrder(this.${name})${plain ? '' : ', ([k, v]) => [k, v.toObject()]'}),`,
+      read: `case ${tag}: r.${plain ? 'textEntry' : 'recordEntry'}(m.get${Name}Map()${plain ? '' : `, ${type}`}); break;`,
+      finish: `if (m.${name}) m.${name} = inKeyOrder(m.${name});`,
+      write: `if (this.${name}) w.${plain ? 'textMap' : 'recordMap'}(${tag}, this.${name});`,
+      objectForm: `${key}Map: Array.from(inKeyOrder(this.get${Name}Map())${plain ? '' : ', ([k, v]) => [k, v.toObject()]'}),`,
     };
   if (shape === 'list')
     return {
-      declaration: `private ${name}: ${its}[] = [];`,
+      declaration: `private ${name}: ${its}[] | undefined = undefined;`,
       accessors: [
-        `get${Name}List(): ${its}[] { return this.${name}; }`,
+        `get${Name}List(): ${its}[] { return (this.${name} ??= []); }`,
         `set${Name}List(v: ${its}[]): void { this.${name} = v; }`,
-        `add${Name}(v: ${its}): void { this.${name}.push(v); }`,
-        `clear${Name}List(): void { this.${name} = []; }`,
+        `add${Name}(v: ${its}): void { this.get${Name}List().push(v); }`,
+        `clear${Name}List(): void { this.${name} = undefined; }`,
       ],
-      read: `case ${tag}: m.${name}.push(${read}); break;`,
-      write: `for (const v of this.${name}) ${write('v')};`,
-      objectForm: `${key}List: this.${name}.${plain ? 'slice()' : 'map((v) => v.toObject())'},`,
+      read: `case ${tag}: m.add${Name}(${read}); break;`,
+      write: `if (this.${name}) for (const v of this.${name}) ${write('v')};`,
+      objectForm: `${key}List: this.get${Name}List().${plain ? 'slice()' : 'map((v) => v.toObject())'},`,
     };
   const type_ = plain ? its : `${its} | undefined`;
   return {

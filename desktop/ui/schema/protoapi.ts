@@ -213,15 +213,15 @@ export class ProtoArchivedExperimentDelta {
   static readonly typeName = 'ProtoArchivedExperimentDelta';
   private changedbytes = 0;
   private changedfiles = 0;
-  private deletedpaths: string[] = [];
+  private deletedpaths: string[] | undefined = undefined;
   getChangedbytes(): number { return this.changedbytes; }
   setChangedbytes(v: number): void { this.changedbytes = v; }
   getChangedfiles(): number { return this.changedfiles; }
   setChangedfiles(v: number): void { this.changedfiles = v; }
-  getDeletedpathsList(): string[] { return this.deletedpaths; }
+  getDeletedpathsList(): string[] { return (this.deletedpaths ??= []); }
   setDeletedpathsList(v: string[]): void { this.deletedpaths = v; }
-  addDeletedpaths(v: string): void { this.deletedpaths.push(v); }
-  clearDeletedpathsList(): void { this.deletedpaths = []; }
+  addDeletedpaths(v: string): void { this.getDeletedpathsList().push(v); }
+  clearDeletedpathsList(): void { this.deletedpaths = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoArchivedExperimentDelta { return ProtoArchivedExperimentDelta.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoArchivedExperimentDelta()): ProtoArchivedExperimentDelta {
     while (r.pos < end) {
@@ -229,7 +229,7 @@ export class ProtoArchivedExperimentDelta {
       switch (tag) {
         case 8: m.changedbytes = r.int64Number(); break;
         case 16: m.changedfiles = r.int64Number(); break;
-        case 26: m.deletedpaths.push(r.string()); break;
+        case 26: m.addDeletedpaths(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -239,13 +239,13 @@ export class ProtoArchivedExperimentDelta {
   write(w: Writer): void {
     if (this.changedbytes) w.uint32(8).int64Number(this.changedbytes);
     if (this.changedfiles) w.uint32(16).int64Number(this.changedfiles);
-    for (const v of this.deletedpaths) w.uint32(26).string(v);
+    if (this.deletedpaths) for (const v of this.deletedpaths) w.uint32(26).string(v);
   }
   toObject(): ObjectForm {
     return {
       changedbytes: this.changedbytes,
       changedfiles: this.changedfiles,
-      deletedpathsList: this.deletedpaths.slice(),
+      deletedpathsList: this.getDeletedpathsList().slice(),
     };
   }
 }
@@ -262,7 +262,7 @@ export class ProtoArchivedExperimentManifest {
   private properties: ProtoExperimentProperties | undefined = undefined;
   private schemaversion = 0;
   private startdate = '';
-  private versionhistory: ProtoArchivedVersionRecord[] = [];
+  private versionhistory: ProtoArchivedVersionRecord[] | undefined = undefined;
   getArchivedat(): string { return this.archivedat; }
   setArchivedat(v: string): void { this.archivedat = v; }
   getBase(): string { return this.base; }
@@ -289,10 +289,10 @@ export class ProtoArchivedExperimentManifest {
   setSchemaversion(v: number): void { this.schemaversion = v; }
   getStartdate(): string { return this.startdate; }
   setStartdate(v: string): void { this.startdate = v; }
-  getVersionhistoryList(): ProtoArchivedVersionRecord[] { return this.versionhistory; }
+  getVersionhistoryList(): ProtoArchivedVersionRecord[] { return (this.versionhistory ??= []); }
   setVersionhistoryList(v: ProtoArchivedVersionRecord[]): void { this.versionhistory = v; }
-  addVersionhistory(v: ProtoArchivedVersionRecord): void { this.versionhistory.push(v); }
-  clearVersionhistoryList(): void { this.versionhistory = []; }
+  addVersionhistory(v: ProtoArchivedVersionRecord): void { this.getVersionhistoryList().push(v); }
+  clearVersionhistoryList(): void { this.versionhistory = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoArchivedExperimentManifest { return ProtoArchivedExperimentManifest.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoArchivedExperimentManifest()): ProtoArchivedExperimentManifest {
     while (r.pos < end) {
@@ -308,7 +308,7 @@ export class ProtoArchivedExperimentManifest {
         case 66: m.properties = r.record(ProtoExperimentProperties); break;
         case 72: m.schemaversion = r.int64Number(); break;
         case 82: m.startdate = r.string(); break;
-        case 90: m.versionhistory.push(r.record(ProtoArchivedVersionRecord)); break;
+        case 90: m.addVersionhistory(r.record(ProtoArchivedVersionRecord)); break;
         default: r.skipField(tag);
       }
     }
@@ -326,7 +326,7 @@ export class ProtoArchivedExperimentManifest {
     if (this.properties) w.record(66, this.properties);
     if (this.schemaversion) w.uint32(72).int64Number(this.schemaversion);
     if (this.startdate) w.uint32(82).string(this.startdate);
-    for (const v of this.versionhistory) w.record(90, v);
+    if (this.versionhistory) for (const v of this.versionhistory) w.record(90, v);
   }
   toObject(): ObjectForm {
     return {
@@ -340,21 +340,21 @@ export class ProtoArchivedExperimentManifest {
       properties: this.properties?.toObject(),
       schemaversion: this.schemaversion,
       startdate: this.startdate,
-      versionhistoryList: this.versionhistory.map((v) => v.toObject()),
+      versionhistoryList: this.getVersionhistoryList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoArchivedVersionRecord {
   static readonly typeName = 'ProtoArchivedVersionRecord';
-  private changedfiles: string[] = [];
+  private changedfiles: string[] | undefined = undefined;
   private date = '';
   private hash = '';
   private message = '';
-  getChangedfilesList(): string[] { return this.changedfiles; }
+  getChangedfilesList(): string[] { return (this.changedfiles ??= []); }
   setChangedfilesList(v: string[]): void { this.changedfiles = v; }
-  addChangedfiles(v: string): void { this.changedfiles.push(v); }
-  clearChangedfilesList(): void { this.changedfiles = []; }
+  addChangedfiles(v: string): void { this.getChangedfilesList().push(v); }
+  clearChangedfilesList(): void { this.changedfiles = undefined; }
   getDate(): string { return this.date; }
   setDate(v: string): void { this.date = v; }
   getHash(): string { return this.hash; }
@@ -366,7 +366,7 @@ export class ProtoArchivedVersionRecord {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.changedfiles.push(r.string()); break;
+        case 10: m.addChangedfiles(r.string()); break;
         case 18: m.date = r.string(); break;
         case 26: m.hash = r.string(); break;
         case 34: m.message = r.string(); break;
@@ -377,14 +377,14 @@ export class ProtoArchivedVersionRecord {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.changedfiles) w.uint32(10).string(v);
+    if (this.changedfiles) for (const v of this.changedfiles) w.uint32(10).string(v);
     if (this.date) w.uint32(18).string(this.date);
     if (this.hash) w.uint32(26).string(this.hash);
     if (this.message) w.uint32(34).string(this.message);
   }
   toObject(): ObjectForm {
     return {
-      changedfilesList: this.changedfiles.slice(),
+      changedfilesList: this.getChangedfilesList().slice(),
       date: this.date,
       hash: this.hash,
       message: this.message,
@@ -429,20 +429,20 @@ export class ProtoBaseExchange {
 
 export class ProtoCmdArchiveExperiment {
   static readonly typeName = 'ProtoCmdArchiveExperiment';
-  private manifests: ProtoArchivedExperimentManifest[] = [];
+  private manifests: ProtoArchivedExperimentManifest[] | undefined = undefined;
   private outputpath = '';
-  private stalechildren: string[] = [];
+  private stalechildren: string[] | undefined = undefined;
   private waspreview = false;
-  getManifestsList(): ProtoArchivedExperimentManifest[] { return this.manifests; }
+  getManifestsList(): ProtoArchivedExperimentManifest[] { return (this.manifests ??= []); }
   setManifestsList(v: ProtoArchivedExperimentManifest[]): void { this.manifests = v; }
-  addManifests(v: ProtoArchivedExperimentManifest): void { this.manifests.push(v); }
-  clearManifestsList(): void { this.manifests = []; }
+  addManifests(v: ProtoArchivedExperimentManifest): void { this.getManifestsList().push(v); }
+  clearManifestsList(): void { this.manifests = undefined; }
   getOutputpath(): string { return this.outputpath; }
   setOutputpath(v: string): void { this.outputpath = v; }
-  getStalechildrenList(): string[] { return this.stalechildren; }
+  getStalechildrenList(): string[] { return (this.stalechildren ??= []); }
   setStalechildrenList(v: string[]): void { this.stalechildren = v; }
-  addStalechildren(v: string): void { this.stalechildren.push(v); }
-  clearStalechildrenList(): void { this.stalechildren = []; }
+  addStalechildren(v: string): void { this.getStalechildrenList().push(v); }
+  clearStalechildrenList(): void { this.stalechildren = undefined; }
   getWaspreview(): boolean { return this.waspreview; }
   setWaspreview(v: boolean): void { this.waspreview = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdArchiveExperiment { return ProtoCmdArchiveExperiment.read(new Reader(bytes), bytes.length); }
@@ -450,9 +450,9 @@ export class ProtoCmdArchiveExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.manifests.push(r.record(ProtoArchivedExperimentManifest)); break;
+        case 10: m.addManifests(r.record(ProtoArchivedExperimentManifest)); break;
         case 18: m.outputpath = r.string(); break;
-        case 26: m.stalechildren.push(r.string()); break;
+        case 26: m.addStalechildren(r.string()); break;
         case 32: m.waspreview = r.bool(); break;
         default: r.skipField(tag);
       }
@@ -461,16 +461,16 @@ export class ProtoCmdArchiveExperiment {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.manifests) w.record(10, v);
+    if (this.manifests) for (const v of this.manifests) w.record(10, v);
     if (this.outputpath) w.uint32(18).string(this.outputpath);
-    for (const v of this.stalechildren) w.uint32(26).string(v);
+    if (this.stalechildren) for (const v of this.stalechildren) w.uint32(26).string(v);
     if (this.waspreview) w.uint32(32).bool(this.waspreview);
   }
   toObject(): ObjectForm {
     return {
-      manifestsList: this.manifests.map((v) => v.toObject()),
+      manifestsList: this.getManifestsList().map((v) => v.toObject()),
       outputpath: this.outputpath,
-      stalechildrenList: this.stalechildren.slice(),
+      stalechildrenList: this.getStalechildrenList().slice(),
       waspreview: this.waspreview,
     };
   }
@@ -478,29 +478,29 @@ export class ProtoCmdArchiveExperiment {
 
 export class ProtoCmdCheckout {
   static readonly typeName = 'ProtoCmdCheckout';
-  private openedforadd: ProtoXQFileResponse[] = [];
-  private openedforedit: ProtoXQFileResponse[] = [];
-  private skipped: ProtoSkippedFileResponse[] = [];
-  getOpenedforaddList(): ProtoXQFileResponse[] { return this.openedforadd; }
+  private openedforadd: ProtoXQFileResponse[] | undefined = undefined;
+  private openedforedit: ProtoXQFileResponse[] | undefined = undefined;
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  getOpenedforaddList(): ProtoXQFileResponse[] { return (this.openedforadd ??= []); }
   setOpenedforaddList(v: ProtoXQFileResponse[]): void { this.openedforadd = v; }
-  addOpenedforadd(v: ProtoXQFileResponse): void { this.openedforadd.push(v); }
-  clearOpenedforaddList(): void { this.openedforadd = []; }
-  getOpenedforeditList(): ProtoXQFileResponse[] { return this.openedforedit; }
+  addOpenedforadd(v: ProtoXQFileResponse): void { this.getOpenedforaddList().push(v); }
+  clearOpenedforaddList(): void { this.openedforadd = undefined; }
+  getOpenedforeditList(): ProtoXQFileResponse[] { return (this.openedforedit ??= []); }
   setOpenedforeditList(v: ProtoXQFileResponse[]): void { this.openedforedit = v; }
-  addOpenedforedit(v: ProtoXQFileResponse): void { this.openedforedit.push(v); }
-  clearOpenedforeditList(): void { this.openedforedit = []; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  addOpenedforedit(v: ProtoXQFileResponse): void { this.getOpenedforeditList().push(v); }
+  clearOpenedforeditList(): void { this.openedforedit = undefined; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCheckout { return ProtoCmdCheckout.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdCheckout()): ProtoCmdCheckout {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.openedforadd.push(r.record(ProtoXQFileResponse)); break;
-        case 18: m.openedforedit.push(r.record(ProtoXQFileResponse)); break;
-        case 26: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
+        case 10: m.addOpenedforadd(r.record(ProtoXQFileResponse)); break;
+        case 18: m.addOpenedforedit(r.record(ProtoXQFileResponse)); break;
+        case 26: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -508,15 +508,15 @@ export class ProtoCmdCheckout {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.openedforadd) w.record(10, v);
-    for (const v of this.openedforedit) w.record(18, v);
-    for (const v of this.skipped) w.record(26, v);
+    if (this.openedforadd) for (const v of this.openedforadd) w.record(10, v);
+    if (this.openedforedit) for (const v of this.openedforedit) w.record(18, v);
+    if (this.skipped) for (const v of this.skipped) w.record(26, v);
   }
   toObject(): ObjectForm {
     return {
-      openedforaddList: this.openedforadd.map((v) => v.toObject()),
-      openedforeditList: this.openedforedit.map((v) => v.toObject()),
-      skippedList: this.skipped.map((v) => v.toObject()),
+      openedforaddList: this.getOpenedforaddList().map((v) => v.toObject()),
+      openedforeditList: this.getOpenedforeditList().map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
     };
   }
 }
@@ -524,38 +524,38 @@ export class ProtoCmdCheckout {
 export class ProtoCmdCopyExperiment {
   static readonly typeName = 'ProtoCmdCopyExperiment';
   private changelist = '';
-  private openedforadd: ProtoXQFileResponse[] = [];
-  private openedfordelete: ProtoXQFileResponse[] = [];
-  private openedforedit: ProtoXQFileResponse[] = [];
-  private skipped: ProtoSkippedFileResponse[] = [];
+  private openedforadd: ProtoXQFileResponse[] | undefined = undefined;
+  private openedfordelete: ProtoXQFileResponse[] | undefined = undefined;
+  private openedforedit: ProtoXQFileResponse[] | undefined = undefined;
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
   getChangelist(): string { return this.changelist; }
   setChangelist(v: string): void { this.changelist = v; }
-  getOpenedforaddList(): ProtoXQFileResponse[] { return this.openedforadd; }
+  getOpenedforaddList(): ProtoXQFileResponse[] { return (this.openedforadd ??= []); }
   setOpenedforaddList(v: ProtoXQFileResponse[]): void { this.openedforadd = v; }
-  addOpenedforadd(v: ProtoXQFileResponse): void { this.openedforadd.push(v); }
-  clearOpenedforaddList(): void { this.openedforadd = []; }
-  getOpenedfordeleteList(): ProtoXQFileResponse[] { return this.openedfordelete; }
+  addOpenedforadd(v: ProtoXQFileResponse): void { this.getOpenedforaddList().push(v); }
+  clearOpenedforaddList(): void { this.openedforadd = undefined; }
+  getOpenedfordeleteList(): ProtoXQFileResponse[] { return (this.openedfordelete ??= []); }
   setOpenedfordeleteList(v: ProtoXQFileResponse[]): void { this.openedfordelete = v; }
-  addOpenedfordelete(v: ProtoXQFileResponse): void { this.openedfordelete.push(v); }
-  clearOpenedfordeleteList(): void { this.openedfordelete = []; }
-  getOpenedforeditList(): ProtoXQFileResponse[] { return this.openedforedit; }
+  addOpenedfordelete(v: ProtoXQFileResponse): void { this.getOpenedfordeleteList().push(v); }
+  clearOpenedfordeleteList(): void { this.openedfordelete = undefined; }
+  getOpenedforeditList(): ProtoXQFileResponse[] { return (this.openedforedit ??= []); }
   setOpenedforeditList(v: ProtoXQFileResponse[]): void { this.openedforedit = v; }
-  addOpenedforedit(v: ProtoXQFileResponse): void { this.openedforedit.push(v); }
-  clearOpenedforeditList(): void { this.openedforedit = []; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  addOpenedforedit(v: ProtoXQFileResponse): void { this.getOpenedforeditList().push(v); }
+  clearOpenedforeditList(): void { this.openedforedit = undefined; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCopyExperiment { return ProtoCmdCopyExperiment.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdCopyExperiment()): ProtoCmdCopyExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.changelist = r.string(); break;
-        case 18: m.openedforadd.push(r.record(ProtoXQFileResponse)); break;
-        case 26: m.openedfordelete.push(r.record(ProtoXQFileResponse)); break;
-        case 34: m.openedforedit.push(r.record(ProtoXQFileResponse)); break;
-        case 42: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
+        case 18: m.addOpenedforadd(r.record(ProtoXQFileResponse)); break;
+        case 26: m.addOpenedfordelete(r.record(ProtoXQFileResponse)); break;
+        case 34: m.addOpenedforedit(r.record(ProtoXQFileResponse)); break;
+        case 42: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -564,31 +564,31 @@ export class ProtoCmdCopyExperiment {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.changelist) w.uint32(10).string(this.changelist);
-    for (const v of this.openedforadd) w.record(18, v);
-    for (const v of this.openedfordelete) w.record(26, v);
-    for (const v of this.openedforedit) w.record(34, v);
-    for (const v of this.skipped) w.record(42, v);
+    if (this.openedforadd) for (const v of this.openedforadd) w.record(18, v);
+    if (this.openedfordelete) for (const v of this.openedfordelete) w.record(26, v);
+    if (this.openedforedit) for (const v of this.openedforedit) w.record(34, v);
+    if (this.skipped) for (const v of this.skipped) w.record(42, v);
   }
   toObject(): ObjectForm {
     return {
       changelist: this.changelist,
-      openedforaddList: this.openedforadd.map((v) => v.toObject()),
-      openedfordeleteList: this.openedfordelete.map((v) => v.toObject()),
-      openedforeditList: this.openedforedit.map((v) => v.toObject()),
-      skippedList: this.skipped.map((v) => v.toObject()),
+      openedforaddList: this.getOpenedforaddList().map((v) => v.toObject()),
+      openedfordeleteList: this.getOpenedfordeleteList().map((v) => v.toObject()),
+      openedforeditList: this.getOpenedforeditList().map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdCopyStream {
   static readonly typeName = 'ProtoCmdCopyStream';
-  private files: ProtoXQIntegrateResponse[] = [];
+  private files: ProtoXQIntegrateResponse[] | undefined = undefined;
   private source = '';
   private stream = '';
-  getFilesList(): ProtoXQIntegrateResponse[] { return this.files; }
+  getFilesList(): ProtoXQIntegrateResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQIntegrateResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQIntegrateResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
+  addFiles(v: ProtoXQIntegrateResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
   getSource(): string { return this.source; }
   setSource(v: string): void { this.source = v; }
   getStream(): string { return this.stream; }
@@ -598,7 +598,7 @@ export class ProtoCmdCopyStream {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.files.push(r.record(ProtoXQIntegrateResponse)); break;
+        case 10: m.addFiles(r.record(ProtoXQIntegrateResponse)); break;
         case 18: m.source = r.string(); break;
         case 26: m.stream = r.string(); break;
         default: r.skipField(tag);
@@ -608,13 +608,13 @@ export class ProtoCmdCopyStream {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.files) w.record(10, v);
+    if (this.files) for (const v of this.files) w.record(10, v);
     if (this.source) w.uint32(18).string(this.source);
     if (this.stream) w.uint32(26).string(this.stream);
   }
   toObject(): ObjectForm {
     return {
-      filesList: this.files.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
       source: this.source,
       stream: this.stream,
     };
@@ -771,23 +771,23 @@ export class ProtoCmdCreateExperiment {
 
 export class ProtoCmdCreateLock {
   static readonly typeName = 'ProtoCmdCreateLock';
-  private locks: ProtoXQLockResponse[] = [];
-  private skipped: ProtoSkippedFileResponse[] = [];
-  getLocksList(): ProtoXQLockResponse[] { return this.locks; }
+  private locks: ProtoXQLockResponse[] | undefined = undefined;
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  getLocksList(): ProtoXQLockResponse[] { return (this.locks ??= []); }
   setLocksList(v: ProtoXQLockResponse[]): void { this.locks = v; }
-  addLocks(v: ProtoXQLockResponse): void { this.locks.push(v); }
-  clearLocksList(): void { this.locks = []; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  addLocks(v: ProtoXQLockResponse): void { this.getLocksList().push(v); }
+  clearLocksList(): void { this.locks = undefined; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdCreateLock { return ProtoCmdCreateLock.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdCreateLock()): ProtoCmdCreateLock {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.locks.push(r.record(ProtoXQLockResponse)); break;
-        case 18: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
+        case 10: m.addLocks(r.record(ProtoXQLockResponse)); break;
+        case 18: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -795,13 +795,13 @@ export class ProtoCmdCreateLock {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.locks) w.record(10, v);
-    for (const v of this.skipped) w.record(18, v);
+    if (this.locks) for (const v of this.locks) w.record(10, v);
+    if (this.skipped) for (const v of this.skipped) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
-      locksList: this.locks.map((v) => v.toObject()),
-      skippedList: this.skipped.map((v) => v.toObject()),
+      locksList: this.getLocksList().map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
     };
   }
 }
@@ -942,23 +942,23 @@ export class ProtoCmdCreateXQConfig {
 
 export class ProtoCmdDelete {
   static readonly typeName = 'ProtoCmdDelete';
-  private openedfordelete: ProtoXQFileResponse[] = [];
-  private skipped: ProtoSkippedFileResponse[] = [];
-  getOpenedfordeleteList(): ProtoXQFileResponse[] { return this.openedfordelete; }
+  private openedfordelete: ProtoXQFileResponse[] | undefined = undefined;
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  getOpenedfordeleteList(): ProtoXQFileResponse[] { return (this.openedfordelete ??= []); }
   setOpenedfordeleteList(v: ProtoXQFileResponse[]): void { this.openedfordelete = v; }
-  addOpenedfordelete(v: ProtoXQFileResponse): void { this.openedfordelete.push(v); }
-  clearOpenedfordeleteList(): void { this.openedfordelete = []; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  addOpenedfordelete(v: ProtoXQFileResponse): void { this.getOpenedfordeleteList().push(v); }
+  clearOpenedfordeleteList(): void { this.openedfordelete = undefined; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDelete { return ProtoCmdDelete.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdDelete()): ProtoCmdDelete {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.openedfordelete.push(r.record(ProtoXQFileResponse)); break;
-        case 18: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
+        case 10: m.addOpenedfordelete(r.record(ProtoXQFileResponse)); break;
+        case 18: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -966,30 +966,30 @@ export class ProtoCmdDelete {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.openedfordelete) w.record(10, v);
-    for (const v of this.skipped) w.record(18, v);
+    if (this.openedfordelete) for (const v of this.openedfordelete) w.record(10, v);
+    if (this.skipped) for (const v of this.skipped) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
-      openedfordeleteList: this.openedfordelete.map((v) => v.toObject()),
-      skippedList: this.skipped.map((v) => v.toObject()),
+      openedfordeleteList: this.getOpenedfordeleteList().map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdDescribeCli {
   static readonly typeName = 'ProtoCmdDescribeCli';
-  private commands: ProtoCmdDescribeCliCommand[] = [];
-  private schemas: ProtoCmdDescribeCliSchema[] = [];
+  private commands: ProtoCmdDescribeCliCommand[] | undefined = undefined;
+  private schemas: ProtoCmdDescribeCliSchema[] | undefined = undefined;
   private version = '';
-  getCommandsList(): ProtoCmdDescribeCliCommand[] { return this.commands; }
+  getCommandsList(): ProtoCmdDescribeCliCommand[] { return (this.commands ??= []); }
   setCommandsList(v: ProtoCmdDescribeCliCommand[]): void { this.commands = v; }
-  addCommands(v: ProtoCmdDescribeCliCommand): void { this.commands.push(v); }
-  clearCommandsList(): void { this.commands = []; }
-  getSchemasList(): ProtoCmdDescribeCliSchema[] { return this.schemas; }
+  addCommands(v: ProtoCmdDescribeCliCommand): void { this.getCommandsList().push(v); }
+  clearCommandsList(): void { this.commands = undefined; }
+  getSchemasList(): ProtoCmdDescribeCliSchema[] { return (this.schemas ??= []); }
   setSchemasList(v: ProtoCmdDescribeCliSchema[]): void { this.schemas = v; }
-  addSchemas(v: ProtoCmdDescribeCliSchema): void { this.schemas.push(v); }
-  clearSchemasList(): void { this.schemas = []; }
+  addSchemas(v: ProtoCmdDescribeCliSchema): void { this.getSchemasList().push(v); }
+  clearSchemasList(): void { this.schemas = undefined; }
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeCli { return ProtoCmdDescribeCli.read(new Reader(bytes), bytes.length); }
@@ -997,8 +997,8 @@ export class ProtoCmdDescribeCli {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.commands.push(r.record(ProtoCmdDescribeCliCommand)); break;
-        case 18: m.schemas.push(r.record(ProtoCmdDescribeCliSchema)); break;
+        case 10: m.addCommands(r.record(ProtoCmdDescribeCliCommand)); break;
+        case 18: m.addSchemas(r.record(ProtoCmdDescribeCliSchema)); break;
         case 26: m.version = r.string(); break;
         default: r.skipField(tag);
       }
@@ -1007,14 +1007,14 @@ export class ProtoCmdDescribeCli {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.commands) w.record(10, v);
-    for (const v of this.schemas) w.record(18, v);
+    if (this.commands) for (const v of this.commands) w.record(10, v);
+    if (this.schemas) for (const v of this.schemas) w.record(18, v);
     if (this.version) w.uint32(26).string(this.version);
   }
   toObject(): ObjectForm {
     return {
-      commandsList: this.commands.map((v) => v.toObject()),
-      schemasList: this.schemas.map((v) => v.toObject()),
+      commandsList: this.getCommandsList().map((v) => v.toObject()),
+      schemasList: this.getSchemasList().map((v) => v.toObject()),
       version: this.version,
     };
   }
@@ -1022,43 +1022,43 @@ export class ProtoCmdDescribeCli {
 
 export class ProtoCmdDescribeCliCommand {
   static readonly typeName = 'ProtoCmdDescribeCliCommand';
-  private aliases: string[] = [];
+  private aliases: string[] | undefined = undefined;
   private deprecated = '';
   private example = '';
   private experimental = false;
-  private flags: ProtoCmdDescribeCliFlag[] = [];
+  private flags: ProtoCmdDescribeCliFlag[] | undefined = undefined;
   private hassubcmds = false;
   private hidden = false;
   private long = '';
-  private path: string[] = [];
+  private path: string[] | undefined = undefined;
   private responsetype = '';
   private runnable = false;
   private short = '';
   private use = '';
-  getAliasesList(): string[] { return this.aliases; }
+  getAliasesList(): string[] { return (this.aliases ??= []); }
   setAliasesList(v: string[]): void { this.aliases = v; }
-  addAliases(v: string): void { this.aliases.push(v); }
-  clearAliasesList(): void { this.aliases = []; }
+  addAliases(v: string): void { this.getAliasesList().push(v); }
+  clearAliasesList(): void { this.aliases = undefined; }
   getDeprecated(): string { return this.deprecated; }
   setDeprecated(v: string): void { this.deprecated = v; }
   getExample(): string { return this.example; }
   setExample(v: string): void { this.example = v; }
   getExperimental(): boolean { return this.experimental; }
   setExperimental(v: boolean): void { this.experimental = v; }
-  getFlagsList(): ProtoCmdDescribeCliFlag[] { return this.flags; }
+  getFlagsList(): ProtoCmdDescribeCliFlag[] { return (this.flags ??= []); }
   setFlagsList(v: ProtoCmdDescribeCliFlag[]): void { this.flags = v; }
-  addFlags(v: ProtoCmdDescribeCliFlag): void { this.flags.push(v); }
-  clearFlagsList(): void { this.flags = []; }
+  addFlags(v: ProtoCmdDescribeCliFlag): void { this.getFlagsList().push(v); }
+  clearFlagsList(): void { this.flags = undefined; }
   getHassubcmds(): boolean { return this.hassubcmds; }
   setHassubcmds(v: boolean): void { this.hassubcmds = v; }
   getHidden(): boolean { return this.hidden; }
   setHidden(v: boolean): void { this.hidden = v; }
   getLong(): string { return this.long; }
   setLong(v: string): void { this.long = v; }
-  getPathList(): string[] { return this.path; }
+  getPathList(): string[] { return (this.path ??= []); }
   setPathList(v: string[]): void { this.path = v; }
-  addPath(v: string): void { this.path.push(v); }
-  clearPathList(): void { this.path = []; }
+  addPath(v: string): void { this.getPathList().push(v); }
+  clearPathList(): void { this.path = undefined; }
   getResponsetype(): string { return this.responsetype; }
   setResponsetype(v: string): void { this.responsetype = v; }
   getRunnable(): boolean { return this.runnable; }
@@ -1072,15 +1072,15 @@ export class ProtoCmdDescribeCliCommand {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.aliases.push(r.string()); break;
+        case 10: m.addAliases(r.string()); break;
         case 18: m.deprecated = r.string(); break;
         case 26: m.example = r.string(); break;
         case 32: m.experimental = r.bool(); break;
-        case 42: m.flags.push(r.record(ProtoCmdDescribeCliFlag)); break;
+        case 42: m.addFlags(r.record(ProtoCmdDescribeCliFlag)); break;
         case 48: m.hassubcmds = r.bool(); break;
         case 56: m.hidden = r.bool(); break;
         case 66: m.long = r.string(); break;
-        case 74: m.path.push(r.string()); break;
+        case 74: m.addPath(r.string()); break;
         case 82: m.responsetype = r.string(); break;
         case 88: m.runnable = r.bool(); break;
         case 98: m.short = r.string(); break;
@@ -1092,15 +1092,15 @@ export class ProtoCmdDescribeCliCommand {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.aliases) w.uint32(10).string(v);
+    if (this.aliases) for (const v of this.aliases) w.uint32(10).string(v);
     if (this.deprecated) w.uint32(18).string(this.deprecated);
     if (this.example) w.uint32(26).string(this.example);
     if (this.experimental) w.uint32(32).bool(this.experimental);
-    for (const v of this.flags) w.record(42, v);
+    if (this.flags) for (const v of this.flags) w.record(42, v);
     if (this.hassubcmds) w.uint32(48).bool(this.hassubcmds);
     if (this.hidden) w.uint32(56).bool(this.hidden);
     if (this.long) w.uint32(66).string(this.long);
-    for (const v of this.path) w.uint32(74).string(v);
+    if (this.path) for (const v of this.path) w.uint32(74).string(v);
     if (this.responsetype) w.uint32(82).string(this.responsetype);
     if (this.runnable) w.uint32(88).bool(this.runnable);
     if (this.short) w.uint32(98).string(this.short);
@@ -1108,15 +1108,15 @@ export class ProtoCmdDescribeCliCommand {
   }
   toObject(): ObjectForm {
     return {
-      aliasesList: this.aliases.slice(),
+      aliasesList: this.getAliasesList().slice(),
       deprecated: this.deprecated,
       example: this.example,
       experimental: this.experimental,
-      flagsList: this.flags.map((v) => v.toObject()),
+      flagsList: this.getFlagsList().map((v) => v.toObject()),
       hassubcmds: this.hassubcmds,
       hidden: this.hidden,
       pb_long: this.long,
-      pathList: this.path.slice(),
+      pathList: this.getPathList().slice(),
       responsetype: this.responsetype,
       runnable: this.runnable,
       pb_short: this.short,
@@ -1223,13 +1223,13 @@ export class ProtoCmdDescribeCliFlag {
 
 export class ProtoCmdDescribeCliSchema {
   static readonly typeName = 'ProtoCmdDescribeCliSchema';
-  private fields: ProtoCmdDescribeCliField[] = [];
+  private fields: ProtoCmdDescribeCliField[] | undefined = undefined;
   private name = '';
   private version = 0;
-  getFieldsList(): ProtoCmdDescribeCliField[] { return this.fields; }
+  getFieldsList(): ProtoCmdDescribeCliField[] { return (this.fields ??= []); }
   setFieldsList(v: ProtoCmdDescribeCliField[]): void { this.fields = v; }
-  addFields(v: ProtoCmdDescribeCliField): void { this.fields.push(v); }
-  clearFieldsList(): void { this.fields = []; }
+  addFields(v: ProtoCmdDescribeCliField): void { this.getFieldsList().push(v); }
+  clearFieldsList(): void { this.fields = undefined; }
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
   getVersion(): number { return this.version; }
@@ -1239,7 +1239,7 @@ export class ProtoCmdDescribeCliSchema {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.fields.push(r.record(ProtoCmdDescribeCliField)); break;
+        case 10: m.addFields(r.record(ProtoCmdDescribeCliField)); break;
         case 18: m.name = r.string(); break;
         case 24: m.version = r.int64Number(); break;
         default: r.skipField(tag);
@@ -1249,13 +1249,13 @@ export class ProtoCmdDescribeCliSchema {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.fields) w.record(10, v);
+    if (this.fields) for (const v of this.fields) w.record(10, v);
     if (this.name) w.uint32(18).string(this.name);
     if (this.version) w.uint32(24).int64Number(this.version);
   }
   toObject(): ObjectForm {
     return {
-      fieldsList: this.fields.map((v) => v.toObject()),
+      fieldsList: this.getFieldsList().map((v) => v.toObject()),
       name: this.name,
       version: this.version,
     };
@@ -1320,7 +1320,7 @@ export class ProtoCmdDescribeConfig {
   private client = '';
   private cwd = '';
   private debug = 0;
-  private envvars: ProtoCmdDescribeConfigEnvVar[] = [];
+  private envvars: ProtoCmdDescribeConfigEnvVar[] | undefined = undefined;
   private envirofile = '';
   private getxqconfigfile = '';
   private graph = false;
@@ -1350,10 +1350,10 @@ export class ProtoCmdDescribeConfig {
   setCwd(v: string): void { this.cwd = v; }
   getDebug(): number { return this.debug; }
   setDebug(v: number): void { this.debug = v; }
-  getEnvvarsList(): ProtoCmdDescribeConfigEnvVar[] { return this.envvars; }
+  getEnvvarsList(): ProtoCmdDescribeConfigEnvVar[] { return (this.envvars ??= []); }
   setEnvvarsList(v: ProtoCmdDescribeConfigEnvVar[]): void { this.envvars = v; }
-  addEnvvars(v: ProtoCmdDescribeConfigEnvVar): void { this.envvars.push(v); }
-  clearEnvvarsList(): void { this.envvars = []; }
+  addEnvvars(v: ProtoCmdDescribeConfigEnvVar): void { this.getEnvvarsList().push(v); }
+  clearEnvvarsList(): void { this.envvars = undefined; }
   getEnvirofile(): string { return this.envirofile; }
   setEnvirofile(v: string): void { this.envirofile = v; }
   getGetxqconfigfile(): string { return this.getxqconfigfile; }
@@ -1402,7 +1402,7 @@ export class ProtoCmdDescribeConfig {
         case 26: m.client = r.string(); break;
         case 34: m.cwd = r.string(); break;
         case 40: m.debug = r.int64Number(); break;
-        case 50: m.envvars.push(r.record(ProtoCmdDescribeConfigEnvVar)); break;
+        case 50: m.addEnvvars(r.record(ProtoCmdDescribeConfigEnvVar)); break;
         case 58: m.envirofile = r.string(); break;
         case 66: m.getxqconfigfile = r.string(); break;
         case 72: m.graph = r.bool(); break;
@@ -1434,7 +1434,7 @@ export class ProtoCmdDescribeConfig {
     if (this.client) w.uint32(26).string(this.client);
     if (this.cwd) w.uint32(34).string(this.cwd);
     if (this.debug) w.uint32(40).int64Number(this.debug);
-    for (const v of this.envvars) w.record(50, v);
+    if (this.envvars) for (const v of this.envvars) w.record(50, v);
     if (this.envirofile) w.uint32(58).string(this.envirofile);
     if (this.getxqconfigfile) w.uint32(66).string(this.getxqconfigfile);
     if (this.graph) w.uint32(72).bool(this.graph);
@@ -1462,7 +1462,7 @@ export class ProtoCmdDescribeConfig {
       client: this.client,
       cwd: this.cwd,
       debug: this.debug,
-      envvarsList: this.envvars.map((v) => v.toObject()),
+      envvarsList: this.getEnvvarsList().map((v) => v.toObject()),
       envirofile: this.envirofile,
       getxqconfigfile: this.getxqconfigfile,
       graph: this.graph,
@@ -1533,23 +1533,23 @@ export class ProtoCmdDescribeConfigEnvVar {
 
 export class ProtoCmdDescribeFstat {
   static readonly typeName = 'ProtoCmdDescribeFstat';
-  private fstats: ProtoXQFstatResponse[] = [];
-  private skipped: ProtoSkippedFileResponse[] = [];
-  getFstatsList(): ProtoXQFstatResponse[] { return this.fstats; }
+  private fstats: ProtoXQFstatResponse[] | undefined = undefined;
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  getFstatsList(): ProtoXQFstatResponse[] { return (this.fstats ??= []); }
   setFstatsList(v: ProtoXQFstatResponse[]): void { this.fstats = v; }
-  addFstats(v: ProtoXQFstatResponse): void { this.fstats.push(v); }
-  clearFstatsList(): void { this.fstats = []; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  addFstats(v: ProtoXQFstatResponse): void { this.getFstatsList().push(v); }
+  clearFstatsList(): void { this.fstats = undefined; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeFstat { return ProtoCmdDescribeFstat.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdDescribeFstat()): ProtoCmdDescribeFstat {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.fstats.push(r.record(ProtoXQFstatResponse)); break;
-        case 18: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
+        case 10: m.addFstats(r.record(ProtoXQFstatResponse)); break;
+        case 18: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -1557,27 +1557,27 @@ export class ProtoCmdDescribeFstat {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.fstats) w.record(10, v);
-    for (const v of this.skipped) w.record(18, v);
+    if (this.fstats) for (const v of this.fstats) w.record(10, v);
+    if (this.skipped) for (const v of this.skipped) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
-      fstatsList: this.fstats.map((v) => v.toObject()),
-      skippedList: this.skipped.map((v) => v.toObject()),
+      fstatsList: this.getFstatsList().map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdDescribeInfo {
   static readonly typeName = 'ProtoCmdDescribeInfo';
-  private additionalfields: string[] = [];
+  private additionalfields: string[] | undefined = undefined;
   private dirinfo: ProtoDirInfo | undefined = undefined;
   private info: ProtoXQInfoResponse | undefined = undefined;
   private system: ProtoCmdDescribeInfoSystem | undefined = undefined;
-  getAdditionalfieldsList(): string[] { return this.additionalfields; }
+  getAdditionalfieldsList(): string[] { return (this.additionalfields ??= []); }
   setAdditionalfieldsList(v: string[]): void { this.additionalfields = v; }
-  addAdditionalfields(v: string): void { this.additionalfields.push(v); }
-  clearAdditionalfieldsList(): void { this.additionalfields = []; }
+  addAdditionalfields(v: string): void { this.getAdditionalfieldsList().push(v); }
+  clearAdditionalfieldsList(): void { this.additionalfields = undefined; }
   getDirinfo(): ProtoDirInfo | undefined { return this.dirinfo; }
   setDirinfo(v: ProtoDirInfo | undefined): void { this.dirinfo = v; }
   hasDirinfo(): boolean { return this.dirinfo !== undefined; }
@@ -1595,7 +1595,7 @@ export class ProtoCmdDescribeInfo {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.additionalfields.push(r.string()); break;
+        case 10: m.addAdditionalfields(r.string()); break;
         case 18: m.dirinfo = r.record(ProtoDirInfo); break;
         case 26: m.info = r.record(ProtoXQInfoResponse); break;
         case 34: m.system = r.record(ProtoCmdDescribeInfoSystem); break;
@@ -1606,14 +1606,14 @@ export class ProtoCmdDescribeInfo {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.additionalfields) w.uint32(10).string(v);
+    if (this.additionalfields) for (const v of this.additionalfields) w.uint32(10).string(v);
     if (this.dirinfo) w.record(18, this.dirinfo);
     if (this.info) w.record(26, this.info);
     if (this.system) w.record(34, this.system);
   }
   toObject(): ObjectForm {
     return {
-      additionalfieldsList: this.additionalfields.slice(),
+      additionalfieldsList: this.getAdditionalfieldsList().slice(),
       dirinfo: this.dirinfo?.toObject(),
       info: this.info?.toObject(),
       system: this.system?.toObject(),
@@ -1680,12 +1680,12 @@ export class ProtoCmdDescribeInfoSystem {
 
 export class ProtoCmdDescribeStorage {
   static readonly typeName = 'ProtoCmdDescribeStorage';
-  private areas: ProtoStorageArea[] = [];
+  private areas: ProtoStorageArea[] | undefined = undefined;
   private total = 0;
-  getAreasList(): ProtoStorageArea[] { return this.areas; }
+  getAreasList(): ProtoStorageArea[] { return (this.areas ??= []); }
   setAreasList(v: ProtoStorageArea[]): void { this.areas = v; }
-  addAreas(v: ProtoStorageArea): void { this.areas.push(v); }
-  clearAreasList(): void { this.areas = []; }
+  addAreas(v: ProtoStorageArea): void { this.getAreasList().push(v); }
+  clearAreasList(): void { this.areas = undefined; }
   getTotal(): number { return this.total; }
   setTotal(v: number): void { this.total = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStorage { return ProtoCmdDescribeStorage.read(new Reader(bytes), bytes.length); }
@@ -1693,7 +1693,7 @@ export class ProtoCmdDescribeStorage {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.areas.push(r.record(ProtoStorageArea)); break;
+        case 10: m.addAreas(r.record(ProtoStorageArea)); break;
         case 16: m.total = r.int64Number(); break;
         default: r.skipField(tag);
       }
@@ -1702,12 +1702,12 @@ export class ProtoCmdDescribeStorage {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.areas) w.record(10, v);
+    if (this.areas) for (const v of this.areas) w.record(10, v);
     if (this.total) w.uint32(16).int64Number(this.total);
   }
   toObject(): ObjectForm {
     return {
-      areasList: this.areas.map((v) => v.toObject()),
+      areasList: this.getAreasList().map((v) => v.toObject()),
       total: this.total,
     };
   }
@@ -1715,17 +1715,17 @@ export class ProtoCmdDescribeStorage {
 
 export class ProtoCmdDescribeStream {
   static readonly typeName = 'ProtoCmdDescribeStream';
-  private streams: ProtoCmdDescribeStreamEntry[] = [];
-  getStreamsList(): ProtoCmdDescribeStreamEntry[] { return this.streams; }
+  private streams: ProtoCmdDescribeStreamEntry[] | undefined = undefined;
+  getStreamsList(): ProtoCmdDescribeStreamEntry[] { return (this.streams ??= []); }
   setStreamsList(v: ProtoCmdDescribeStreamEntry[]): void { this.streams = v; }
-  addStreams(v: ProtoCmdDescribeStreamEntry): void { this.streams.push(v); }
-  clearStreamsList(): void { this.streams = []; }
+  addStreams(v: ProtoCmdDescribeStreamEntry): void { this.getStreamsList().push(v); }
+  clearStreamsList(): void { this.streams = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStream { return ProtoCmdDescribeStream.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdDescribeStream()): ProtoCmdDescribeStream {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.streams.push(r.record(ProtoCmdDescribeStreamEntry)); break;
+        case 10: m.addStreams(r.record(ProtoCmdDescribeStreamEntry)); break;
         default: r.skipField(tag);
       }
     }
@@ -1733,11 +1733,11 @@ export class ProtoCmdDescribeStream {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.streams) w.record(10, v);
+    if (this.streams) for (const v of this.streams) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      streamsList: this.streams.map((v) => v.toObject()),
+      streamsList: this.getStreamsList().map((v) => v.toObject()),
     };
   }
 }
@@ -1782,20 +1782,20 @@ export class ProtoCmdDescribeStreamEntry {
 export class ProtoCmdDescribeStreamPaths {
   static readonly typeName = 'ProtoCmdDescribeStreamPaths';
   private hasimportpaths = false;
-  private paths: string[] = [];
+  private paths: string[] | undefined = undefined;
   getHasimportpaths(): boolean { return this.hasimportpaths; }
   setHasimportpaths(v: boolean): void { this.hasimportpaths = v; }
-  getPathsList(): string[] { return this.paths; }
+  getPathsList(): string[] { return (this.paths ??= []); }
   setPathsList(v: string[]): void { this.paths = v; }
-  addPaths(v: string): void { this.paths.push(v); }
-  clearPathsList(): void { this.paths = []; }
+  addPaths(v: string): void { this.getPathsList().push(v); }
+  clearPathsList(): void { this.paths = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDescribeStreamPaths { return ProtoCmdDescribeStreamPaths.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdDescribeStreamPaths()): ProtoCmdDescribeStreamPaths {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 8: m.hasimportpaths = r.bool(); break;
-        case 18: m.paths.push(r.string()); break;
+        case 18: m.addPaths(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -1804,12 +1804,12 @@ export class ProtoCmdDescribeStreamPaths {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.hasimportpaths) w.uint32(8).bool(this.hasimportpaths);
-    for (const v of this.paths) w.uint32(18).string(v);
+    if (this.paths) for (const v of this.paths) w.uint32(18).string(v);
   }
   toObject(): ObjectForm {
     return {
       hasimportpaths: this.hasimportpaths,
-      pathsList: this.paths.slice(),
+      pathsList: this.getPathsList().slice(),
     };
   }
 }
@@ -1818,14 +1818,14 @@ export class ProtoCmdDescribeStreamStatus {
   static readonly typeName = 'ProtoCmdDescribeStreamStatus';
   private copyupallowed = false;
   private copyupavailable = false;
-  private copyupchanges: ProtoXQChangesResponse[] = [];
+  private copyupchanges: ProtoXQChangesResponse[] | undefined = undefined;
   private firmerthanparent = false;
   private fromresult = '';
   private integfromparenthow = '';
   private integtoparenthow = '';
   private mergedownallowed = false;
   private mergedownavailable = false;
-  private mergedownchanges: ProtoXQChangesResponse[] = [];
+  private mergedownchanges: ProtoXQChangesResponse[] | undefined = undefined;
   private parent = '';
   private parenttype = '';
   private stream = '';
@@ -1835,10 +1835,10 @@ export class ProtoCmdDescribeStreamStatus {
   setCopyupallowed(v: boolean): void { this.copyupallowed = v; }
   getCopyupavailable(): boolean { return this.copyupavailable; }
   setCopyupavailable(v: boolean): void { this.copyupavailable = v; }
-  getCopyupchangesList(): ProtoXQChangesResponse[] { return this.copyupchanges; }
+  getCopyupchangesList(): ProtoXQChangesResponse[] { return (this.copyupchanges ??= []); }
   setCopyupchangesList(v: ProtoXQChangesResponse[]): void { this.copyupchanges = v; }
-  addCopyupchanges(v: ProtoXQChangesResponse): void { this.copyupchanges.push(v); }
-  clearCopyupchangesList(): void { this.copyupchanges = []; }
+  addCopyupchanges(v: ProtoXQChangesResponse): void { this.getCopyupchangesList().push(v); }
+  clearCopyupchangesList(): void { this.copyupchanges = undefined; }
   getFirmerthanparent(): boolean { return this.firmerthanparent; }
   setFirmerthanparent(v: boolean): void { this.firmerthanparent = v; }
   getFromresult(): string { return this.fromresult; }
@@ -1851,10 +1851,10 @@ export class ProtoCmdDescribeStreamStatus {
   setMergedownallowed(v: boolean): void { this.mergedownallowed = v; }
   getMergedownavailable(): boolean { return this.mergedownavailable; }
   setMergedownavailable(v: boolean): void { this.mergedownavailable = v; }
-  getMergedownchangesList(): ProtoXQChangesResponse[] { return this.mergedownchanges; }
+  getMergedownchangesList(): ProtoXQChangesResponse[] { return (this.mergedownchanges ??= []); }
   setMergedownchangesList(v: ProtoXQChangesResponse[]): void { this.mergedownchanges = v; }
-  addMergedownchanges(v: ProtoXQChangesResponse): void { this.mergedownchanges.push(v); }
-  clearMergedownchangesList(): void { this.mergedownchanges = []; }
+  addMergedownchanges(v: ProtoXQChangesResponse): void { this.getMergedownchangesList().push(v); }
+  clearMergedownchangesList(): void { this.mergedownchanges = undefined; }
   getParent(): string { return this.parent; }
   setParent(v: string): void { this.parent = v; }
   getParenttype(): string { return this.parenttype; }
@@ -1872,14 +1872,14 @@ export class ProtoCmdDescribeStreamStatus {
       switch (tag) {
         case 8: m.copyupallowed = r.bool(); break;
         case 16: m.copyupavailable = r.bool(); break;
-        case 26: m.copyupchanges.push(r.record(ProtoXQChangesResponse)); break;
+        case 26: m.addCopyupchanges(r.record(ProtoXQChangesResponse)); break;
         case 32: m.firmerthanparent = r.bool(); break;
         case 42: m.fromresult = r.string(); break;
         case 50: m.integfromparenthow = r.string(); break;
         case 58: m.integtoparenthow = r.string(); break;
         case 64: m.mergedownallowed = r.bool(); break;
         case 72: m.mergedownavailable = r.bool(); break;
-        case 82: m.mergedownchanges.push(r.record(ProtoXQChangesResponse)); break;
+        case 82: m.addMergedownchanges(r.record(ProtoXQChangesResponse)); break;
         case 90: m.parent = r.string(); break;
         case 98: m.parenttype = r.string(); break;
         case 106: m.stream = r.string(); break;
@@ -1894,14 +1894,14 @@ export class ProtoCmdDescribeStreamStatus {
   write(w: Writer): void {
     if (this.copyupallowed) w.uint32(8).bool(this.copyupallowed);
     if (this.copyupavailable) w.uint32(16).bool(this.copyupavailable);
-    for (const v of this.copyupchanges) w.record(26, v);
+    if (this.copyupchanges) for (const v of this.copyupchanges) w.record(26, v);
     if (this.firmerthanparent) w.uint32(32).bool(this.firmerthanparent);
     if (this.fromresult) w.uint32(42).string(this.fromresult);
     if (this.integfromparenthow) w.uint32(50).string(this.integfromparenthow);
     if (this.integtoparenthow) w.uint32(58).string(this.integtoparenthow);
     if (this.mergedownallowed) w.uint32(64).bool(this.mergedownallowed);
     if (this.mergedownavailable) w.uint32(72).bool(this.mergedownavailable);
-    for (const v of this.mergedownchanges) w.record(82, v);
+    if (this.mergedownchanges) for (const v of this.mergedownchanges) w.record(82, v);
     if (this.parent) w.uint32(90).string(this.parent);
     if (this.parenttype) w.uint32(98).string(this.parenttype);
     if (this.stream) w.uint32(106).string(this.stream);
@@ -1912,14 +1912,14 @@ export class ProtoCmdDescribeStreamStatus {
     return {
       copyupallowed: this.copyupallowed,
       copyupavailable: this.copyupavailable,
-      copyupchangesList: this.copyupchanges.map((v) => v.toObject()),
+      copyupchangesList: this.getCopyupchangesList().map((v) => v.toObject()),
       firmerthanparent: this.firmerthanparent,
       fromresult: this.fromresult,
       integfromparenthow: this.integfromparenthow,
       integtoparenthow: this.integtoparenthow,
       mergedownallowed: this.mergedownallowed,
       mergedownavailable: this.mergedownavailable,
-      mergedownchangesList: this.mergedownchanges.map((v) => v.toObject()),
+      mergedownchangesList: this.getMergedownchangesList().map((v) => v.toObject()),
       parent: this.parent,
       parenttype: this.parenttype,
       stream: this.stream,
@@ -1932,16 +1932,16 @@ export class ProtoCmdDescribeStreamStatus {
 export class ProtoCmdDescribeVersion {
   static readonly typeName = 'ProtoCmdDescribeVersion';
   private comparison: ProtoVersionItemComparison | undefined = undefined;
-  private usage: ProtoVersionReachabilityPath[] = [];
+  private usage: ProtoVersionReachabilityPath[] | undefined = undefined;
   private version: ProtoVersion | undefined = undefined;
   getComparison(): ProtoVersionItemComparison | undefined { return this.comparison; }
   setComparison(v: ProtoVersionItemComparison | undefined): void { this.comparison = v; }
   hasComparison(): boolean { return this.comparison !== undefined; }
   clearComparison(): void { this.comparison = undefined; }
-  getUsageList(): ProtoVersionReachabilityPath[] { return this.usage; }
+  getUsageList(): ProtoVersionReachabilityPath[] { return (this.usage ??= []); }
   setUsageList(v: ProtoVersionReachabilityPath[]): void { this.usage = v; }
-  addUsage(v: ProtoVersionReachabilityPath): void { this.usage.push(v); }
-  clearUsageList(): void { this.usage = []; }
+  addUsage(v: ProtoVersionReachabilityPath): void { this.getUsageList().push(v); }
+  clearUsageList(): void { this.usage = undefined; }
   getVersion(): ProtoVersion | undefined { return this.version; }
   setVersion(v: ProtoVersion | undefined): void { this.version = v; }
   hasVersion(): boolean { return this.version !== undefined; }
@@ -1952,7 +1952,7 @@ export class ProtoCmdDescribeVersion {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.comparison = r.record(ProtoVersionItemComparison); break;
-        case 18: m.usage.push(r.record(ProtoVersionReachabilityPath)); break;
+        case 18: m.addUsage(r.record(ProtoVersionReachabilityPath)); break;
         case 26: m.version = r.record(ProtoVersion); break;
         default: r.skipField(tag);
       }
@@ -1962,13 +1962,13 @@ export class ProtoCmdDescribeVersion {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.comparison) w.record(10, this.comparison);
-    for (const v of this.usage) w.record(18, v);
+    if (this.usage) for (const v of this.usage) w.record(18, v);
     if (this.version) w.record(26, this.version);
   }
   toObject(): ObjectForm {
     return {
       comparison: this.comparison?.toObject(),
-      usageList: this.usage.map((v) => v.toObject()),
+      usageList: this.getUsageList().map((v) => v.toObject()),
       version: this.version?.toObject(),
     };
   }
@@ -1976,17 +1976,17 @@ export class ProtoCmdDescribeVersion {
 
 export class ProtoCmdDiffFile {
   static readonly typeName = 'ProtoCmdDiffFile';
-  private entries: ProtoDiffEntry[] = [];
-  getEntriesList(): ProtoDiffEntry[] { return this.entries; }
+  private entries: ProtoDiffEntry[] | undefined = undefined;
+  getEntriesList(): ProtoDiffEntry[] { return (this.entries ??= []); }
   setEntriesList(v: ProtoDiffEntry[]): void { this.entries = v; }
-  addEntries(v: ProtoDiffEntry): void { this.entries.push(v); }
-  clearEntriesList(): void { this.entries = []; }
+  addEntries(v: ProtoDiffEntry): void { this.getEntriesList().push(v); }
+  clearEntriesList(): void { this.entries = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdDiffFile { return ProtoCmdDiffFile.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdDiffFile()): ProtoCmdDiffFile {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.entries.push(r.record(ProtoDiffEntry)); break;
+        case 10: m.addEntries(r.record(ProtoDiffEntry)); break;
         default: r.skipField(tag);
       }
     }
@@ -1994,28 +1994,28 @@ export class ProtoCmdDiffFile {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.entries) w.record(10, v);
+    if (this.entries) for (const v of this.entries) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      entriesList: this.entries.map((v) => v.toObject()),
+      entriesList: this.getEntriesList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdFetch {
   static readonly typeName = 'ProtoCmdFetch';
-  private targets: string[] = [];
-  getTargetsList(): string[] { return this.targets; }
+  private targets: string[] | undefined = undefined;
+  getTargetsList(): string[] { return (this.targets ??= []); }
   setTargetsList(v: string[]): void { this.targets = v; }
-  addTargets(v: string): void { this.targets.push(v); }
-  clearTargetsList(): void { this.targets = []; }
+  addTargets(v: string): void { this.getTargetsList().push(v); }
+  clearTargetsList(): void { this.targets = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdFetch { return ProtoCmdFetch.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdFetch()): ProtoCmdFetch {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.targets.push(r.string()); break;
+        case 10: m.addTargets(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -2023,11 +2023,11 @@ export class ProtoCmdFetch {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.targets) w.uint32(10).string(v);
+    if (this.targets) for (const v of this.targets) w.uint32(10).string(v);
   }
   toObject(): ObjectForm {
     return {
-      targetsList: this.targets.slice(),
+      targetsList: this.getTargetsList().slice(),
     };
   }
 }
@@ -2035,16 +2035,16 @@ export class ProtoCmdFetch {
 export class ProtoCmdFetchSync {
   static readonly typeName = 'ProtoCmdFetchSync';
   private change = '';
-  private files: ProtoXQSyncFileResponse[] = [];
+  private files: ProtoXQSyncFileResponse[] | undefined = undefined;
   private haschanges = false;
   private totalfilecount = '';
   private totalfilesize = '';
   getChange(): string { return this.change; }
   setChange(v: string): void { this.change = v; }
-  getFilesList(): ProtoXQSyncFileResponse[] { return this.files; }
+  getFilesList(): ProtoXQSyncFileResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQSyncFileResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQSyncFileResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
+  addFiles(v: ProtoXQSyncFileResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
   getHaschanges(): boolean { return this.haschanges; }
   setHaschanges(v: boolean): void { this.haschanges = v; }
   getTotalfilecount(): string { return this.totalfilecount; }
@@ -2057,7 +2057,7 @@ export class ProtoCmdFetchSync {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.change = r.string(); break;
-        case 18: m.files.push(r.record(ProtoXQSyncFileResponse)); break;
+        case 18: m.addFiles(r.record(ProtoXQSyncFileResponse)); break;
         case 24: m.haschanges = r.bool(); break;
         case 34: m.totalfilecount = r.string(); break;
         case 42: m.totalfilesize = r.string(); break;
@@ -2069,7 +2069,7 @@ export class ProtoCmdFetchSync {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.change) w.uint32(10).string(this.change);
-    for (const v of this.files) w.record(18, v);
+    if (this.files) for (const v of this.files) w.record(18, v);
     if (this.haschanges) w.uint32(24).bool(this.haschanges);
     if (this.totalfilecount) w.uint32(34).string(this.totalfilecount);
     if (this.totalfilesize) w.uint32(42).string(this.totalfilesize);
@@ -2077,7 +2077,7 @@ export class ProtoCmdFetchSync {
   toObject(): ObjectForm {
     return {
       change: this.change,
-      filesList: this.files.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
       haschanges: this.haschanges,
       totalfilecount: this.totalfilecount,
       totalfilesize: this.totalfilesize,
@@ -2115,16 +2115,16 @@ export class ProtoCmdGenericAction {
 export class ProtoCmdIgnore {
   static readonly typeName = 'ProtoCmdIgnore';
   private activeignorefile = '';
-  private newentries: string[] = [];
+  private newentries: string[] | undefined = undefined;
   private openedforadd = false;
   private openedforedit = false;
   private synced = false;
   getActiveignorefile(): string { return this.activeignorefile; }
   setActiveignorefile(v: string): void { this.activeignorefile = v; }
-  getNewentriesList(): string[] { return this.newentries; }
+  getNewentriesList(): string[] { return (this.newentries ??= []); }
   setNewentriesList(v: string[]): void { this.newentries = v; }
-  addNewentries(v: string): void { this.newentries.push(v); }
-  clearNewentriesList(): void { this.newentries = []; }
+  addNewentries(v: string): void { this.getNewentriesList().push(v); }
+  clearNewentriesList(): void { this.newentries = undefined; }
   getOpenedforadd(): boolean { return this.openedforadd; }
   setOpenedforadd(v: boolean): void { this.openedforadd = v; }
   getOpenedforedit(): boolean { return this.openedforedit; }
@@ -2137,7 +2137,7 @@ export class ProtoCmdIgnore {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.activeignorefile = r.string(); break;
-        case 18: m.newentries.push(r.string()); break;
+        case 18: m.addNewentries(r.string()); break;
         case 24: m.openedforadd = r.bool(); break;
         case 32: m.openedforedit = r.bool(); break;
         case 40: m.synced = r.bool(); break;
@@ -2149,7 +2149,7 @@ export class ProtoCmdIgnore {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.activeignorefile) w.uint32(10).string(this.activeignorefile);
-    for (const v of this.newentries) w.uint32(18).string(v);
+    if (this.newentries) for (const v of this.newentries) w.uint32(18).string(v);
     if (this.openedforadd) w.uint32(24).bool(this.openedforadd);
     if (this.openedforedit) w.uint32(32).bool(this.openedforedit);
     if (this.synced) w.uint32(40).bool(this.synced);
@@ -2157,7 +2157,7 @@ export class ProtoCmdIgnore {
   toObject(): ObjectForm {
     return {
       activeignorefile: this.activeignorefile,
-      newentriesList: this.newentries.slice(),
+      newentriesList: this.getNewentriesList().slice(),
       openedforadd: this.openedforadd,
       openedforedit: this.openedforedit,
       synced: this.synced,
@@ -2167,17 +2167,17 @@ export class ProtoCmdIgnore {
 
 export class ProtoCmdIsIgnored {
   static readonly typeName = 'ProtoCmdIsIgnored';
-  private ignored: ProtoIgnoredItem[] = [];
-  getIgnoredList(): ProtoIgnoredItem[] { return this.ignored; }
+  private ignored: ProtoIgnoredItem[] | undefined = undefined;
+  getIgnoredList(): ProtoIgnoredItem[] { return (this.ignored ??= []); }
   setIgnoredList(v: ProtoIgnoredItem[]): void { this.ignored = v; }
-  addIgnored(v: ProtoIgnoredItem): void { this.ignored.push(v); }
-  clearIgnoredList(): void { this.ignored = []; }
+  addIgnored(v: ProtoIgnoredItem): void { this.getIgnoredList().push(v); }
+  clearIgnoredList(): void { this.ignored = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdIsIgnored { return ProtoCmdIsIgnored.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdIsIgnored()): ProtoCmdIsIgnored {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.ignored.push(r.record(ProtoIgnoredItem)); break;
+        case 10: m.addIgnored(r.record(ProtoIgnoredItem)); break;
         default: r.skipField(tag);
       }
     }
@@ -2185,28 +2185,28 @@ export class ProtoCmdIsIgnored {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.ignored) w.record(10, v);
+    if (this.ignored) for (const v of this.ignored) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      ignoredList: this.ignored.map((v) => v.toObject()),
+      ignoredList: this.getIgnoredList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdIsTracked {
   static readonly typeName = 'ProtoCmdIsTracked';
-  private tracked: ProtoTrackedItem[] = [];
-  getTrackedList(): ProtoTrackedItem[] { return this.tracked; }
+  private tracked: ProtoTrackedItem[] | undefined = undefined;
+  getTrackedList(): ProtoTrackedItem[] { return (this.tracked ??= []); }
   setTrackedList(v: ProtoTrackedItem[]): void { this.tracked = v; }
-  addTracked(v: ProtoTrackedItem): void { this.tracked.push(v); }
-  clearTrackedList(): void { this.tracked = []; }
+  addTracked(v: ProtoTrackedItem): void { this.getTrackedList().push(v); }
+  clearTrackedList(): void { this.tracked = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdIsTracked { return ProtoCmdIsTracked.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdIsTracked()): ProtoCmdIsTracked {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.tracked.push(r.record(ProtoTrackedItem)); break;
+        case 10: m.addTracked(r.record(ProtoTrackedItem)); break;
         default: r.skipField(tag);
       }
     }
@@ -2214,28 +2214,28 @@ export class ProtoCmdIsTracked {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.tracked) w.record(10, v);
+    if (this.tracked) for (const v of this.tracked) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      trackedList: this.tracked.map((v) => v.toObject()),
+      trackedList: this.getTrackedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListChangelistsPending {
   static readonly typeName = 'ProtoCmdListChangelistsPending';
-  private changes: ProtoDetailedChange[] = [];
-  getChangesList(): ProtoDetailedChange[] { return this.changes; }
+  private changes: ProtoDetailedChange[] | undefined = undefined;
+  getChangesList(): ProtoDetailedChange[] { return (this.changes ??= []); }
   setChangesList(v: ProtoDetailedChange[]): void { this.changes = v; }
-  addChanges(v: ProtoDetailedChange): void { this.changes.push(v); }
-  clearChangesList(): void { this.changes = []; }
+  addChanges(v: ProtoDetailedChange): void { this.getChangesList().push(v); }
+  clearChangesList(): void { this.changes = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListChangelistsPending { return ProtoCmdListChangelistsPending.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListChangelistsPending()): ProtoCmdListChangelistsPending {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.changes.push(r.record(ProtoDetailedChange)); break;
+        case 10: m.addChanges(r.record(ProtoDetailedChange)); break;
         default: r.skipField(tag);
       }
     }
@@ -2243,28 +2243,28 @@ export class ProtoCmdListChangelistsPending {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.changes) w.record(10, v);
+    if (this.changes) for (const v of this.changes) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      changesList: this.changes.map((v) => v.toObject()),
+      changesList: this.getChangesList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListChangelistsShelved {
   static readonly typeName = 'ProtoCmdListChangelistsShelved';
-  private changelists: ProtoXQChangesResponse[] = [];
-  getChangelistsList(): ProtoXQChangesResponse[] { return this.changelists; }
+  private changelists: ProtoXQChangesResponse[] | undefined = undefined;
+  getChangelistsList(): ProtoXQChangesResponse[] { return (this.changelists ??= []); }
   setChangelistsList(v: ProtoXQChangesResponse[]): void { this.changelists = v; }
-  addChangelists(v: ProtoXQChangesResponse): void { this.changelists.push(v); }
-  clearChangelistsList(): void { this.changelists = []; }
+  addChangelists(v: ProtoXQChangesResponse): void { this.getChangelistsList().push(v); }
+  clearChangelistsList(): void { this.changelists = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListChangelistsShelved { return ProtoCmdListChangelistsShelved.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListChangelistsShelved()): ProtoCmdListChangelistsShelved {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.changelists.push(r.record(ProtoXQChangesResponse)); break;
+        case 10: m.addChangelists(r.record(ProtoXQChangesResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -2272,23 +2272,23 @@ export class ProtoCmdListChangelistsShelved {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.changelists) w.record(10, v);
+    if (this.changelists) for (const v of this.changelists) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      changelistsList: this.changelists.map((v) => v.toObject()),
+      changelistsList: this.getChangelistsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListChangelistsSubmitted {
   static readonly typeName = 'ProtoCmdListChangelistsSubmitted';
-  private changelists: ProtoXQChangesResponse[] = [];
+  private changelists: ProtoXQChangesResponse[] | undefined = undefined;
   private currentchange: ProtoXQChangesResponse | undefined = undefined;
-  getChangelistsList(): ProtoXQChangesResponse[] { return this.changelists; }
+  getChangelistsList(): ProtoXQChangesResponse[] { return (this.changelists ??= []); }
   setChangelistsList(v: ProtoXQChangesResponse[]): void { this.changelists = v; }
-  addChangelists(v: ProtoXQChangesResponse): void { this.changelists.push(v); }
-  clearChangelistsList(): void { this.changelists = []; }
+  addChangelists(v: ProtoXQChangesResponse): void { this.getChangelistsList().push(v); }
+  clearChangelistsList(): void { this.changelists = undefined; }
   getCurrentchange(): ProtoXQChangesResponse | undefined { return this.currentchange; }
   setCurrentchange(v: ProtoXQChangesResponse | undefined): void { this.currentchange = v; }
   hasCurrentchange(): boolean { return this.currentchange !== undefined; }
@@ -2298,7 +2298,7 @@ export class ProtoCmdListChangelistsSubmitted {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.changelists.push(r.record(ProtoXQChangesResponse)); break;
+        case 10: m.addChangelists(r.record(ProtoXQChangesResponse)); break;
         case 18: m.currentchange = r.record(ProtoXQChangesResponse); break;
         default: r.skipField(tag);
       }
@@ -2307,12 +2307,12 @@ export class ProtoCmdListChangelistsSubmitted {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.changelists) w.record(10, v);
+    if (this.changelists) for (const v of this.changelists) w.record(10, v);
     if (this.currentchange) w.record(18, this.currentchange);
   }
   toObject(): ObjectForm {
     return {
-      changelistsList: this.changelists.map((v) => v.toObject()),
+      changelistsList: this.getChangelistsList().map((v) => v.toObject()),
       currentchange: this.currentchange?.toObject(),
     };
   }
@@ -2320,17 +2320,17 @@ export class ProtoCmdListChangelistsSubmitted {
 
 export class ProtoCmdListClients {
   static readonly typeName = 'ProtoCmdListClients';
-  private clients: ProtoXQClientsResponse[] = [];
-  getClientsList(): ProtoXQClientsResponse[] { return this.clients; }
+  private clients: ProtoXQClientsResponse[] | undefined = undefined;
+  getClientsList(): ProtoXQClientsResponse[] { return (this.clients ??= []); }
   setClientsList(v: ProtoXQClientsResponse[]): void { this.clients = v; }
-  addClients(v: ProtoXQClientsResponse): void { this.clients.push(v); }
-  clearClientsList(): void { this.clients = []; }
+  addClients(v: ProtoXQClientsResponse): void { this.getClientsList().push(v); }
+  clearClientsList(): void { this.clients = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListClients { return ProtoCmdListClients.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListClients()): ProtoCmdListClients {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.clients.push(r.record(ProtoXQClientsResponse)); break;
+        case 10: m.addClients(r.record(ProtoXQClientsResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -2338,28 +2338,28 @@ export class ProtoCmdListClients {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.clients) w.record(10, v);
+    if (this.clients) for (const v of this.clients) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      clientsList: this.clients.map((v) => v.toObject()),
+      clientsList: this.getClientsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListConflictsLocal {
   static readonly typeName = 'ProtoCmdListConflictsLocal';
-  private conflicts: ProtoCmdRepoConflict[] = [];
-  getConflictsList(): ProtoCmdRepoConflict[] { return this.conflicts; }
+  private conflicts: ProtoCmdRepoConflict[] | undefined = undefined;
+  getConflictsList(): ProtoCmdRepoConflict[] { return (this.conflicts ??= []); }
   setConflictsList(v: ProtoCmdRepoConflict[]): void { this.conflicts = v; }
-  addConflicts(v: ProtoCmdRepoConflict): void { this.conflicts.push(v); }
-  clearConflictsList(): void { this.conflicts = []; }
+  addConflicts(v: ProtoCmdRepoConflict): void { this.getConflictsList().push(v); }
+  clearConflictsList(): void { this.conflicts = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListConflictsLocal { return ProtoCmdListConflictsLocal.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListConflictsLocal()): ProtoCmdListConflictsLocal {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.conflicts.push(r.record(ProtoCmdRepoConflict)); break;
+        case 10: m.addConflicts(r.record(ProtoCmdRepoConflict)); break;
         default: r.skipField(tag);
       }
     }
@@ -2367,28 +2367,28 @@ export class ProtoCmdListConflictsLocal {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.conflicts) w.record(10, v);
+    if (this.conflicts) for (const v of this.conflicts) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      conflictsList: this.conflicts.map((v) => v.toObject()),
+      conflictsList: this.getConflictsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListConflictsXQ {
   static readonly typeName = 'ProtoCmdListConflictsXQ';
-  private conflicts: ProtoXQResolvePreviewResponse[] = [];
-  getConflictsList(): ProtoXQResolvePreviewResponse[] { return this.conflicts; }
+  private conflicts: ProtoXQResolvePreviewResponse[] | undefined = undefined;
+  getConflictsList(): ProtoXQResolvePreviewResponse[] { return (this.conflicts ??= []); }
   setConflictsList(v: ProtoXQResolvePreviewResponse[]): void { this.conflicts = v; }
-  addConflicts(v: ProtoXQResolvePreviewResponse): void { this.conflicts.push(v); }
-  clearConflictsList(): void { this.conflicts = []; }
+  addConflicts(v: ProtoXQResolvePreviewResponse): void { this.getConflictsList().push(v); }
+  clearConflictsList(): void { this.conflicts = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListConflictsXQ { return ProtoCmdListConflictsXQ.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListConflictsXQ()): ProtoCmdListConflictsXQ {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.conflicts.push(r.record(ProtoXQResolvePreviewResponse)); break;
+        case 10: m.addConflicts(r.record(ProtoXQResolvePreviewResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -2396,28 +2396,28 @@ export class ProtoCmdListConflictsXQ {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.conflicts) w.record(10, v);
+    if (this.conflicts) for (const v of this.conflicts) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      conflictsList: this.conflicts.map((v) => v.toObject()),
+      conflictsList: this.getConflictsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListDepots {
   static readonly typeName = 'ProtoCmdListDepots';
-  private depots: ProtoXQDepotResponse[] = [];
-  getDepotsList(): ProtoXQDepotResponse[] { return this.depots; }
+  private depots: ProtoXQDepotResponse[] | undefined = undefined;
+  getDepotsList(): ProtoXQDepotResponse[] { return (this.depots ??= []); }
   setDepotsList(v: ProtoXQDepotResponse[]): void { this.depots = v; }
-  addDepots(v: ProtoXQDepotResponse): void { this.depots.push(v); }
-  clearDepotsList(): void { this.depots = []; }
+  addDepots(v: ProtoXQDepotResponse): void { this.getDepotsList().push(v); }
+  clearDepotsList(): void { this.depots = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListDepots { return ProtoCmdListDepots.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListDepots()): ProtoCmdListDepots {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.depots.push(r.record(ProtoXQDepotResponse)); break;
+        case 10: m.addDepots(r.record(ProtoXQDepotResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -2425,11 +2425,11 @@ export class ProtoCmdListDepots {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.depots) w.record(10, v);
+    if (this.depots) for (const v of this.depots) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      depotsList: this.depots.map((v) => v.toObject()),
+      depotsList: this.getDepotsList().map((v) => v.toObject()),
     };
   }
 }
@@ -2437,28 +2437,28 @@ export class ProtoCmdListDepots {
 export class ProtoCmdListExchanges {
   static readonly typeName = 'ProtoCmdListExchanges';
   private baseexchange: ProtoBaseExchange | undefined = undefined;
-  private exchanges: ProtoVersionExchange[] = [];
-  private pending: ProtoVersionExchange[] = [];
+  private exchanges: ProtoVersionExchange[] | undefined = undefined;
+  private pending: ProtoVersionExchange[] | undefined = undefined;
   getBaseexchange(): ProtoBaseExchange | undefined { return this.baseexchange; }
   setBaseexchange(v: ProtoBaseExchange | undefined): void { this.baseexchange = v; }
   hasBaseexchange(): boolean { return this.baseexchange !== undefined; }
   clearBaseexchange(): void { this.baseexchange = undefined; }
-  getExchangesList(): ProtoVersionExchange[] { return this.exchanges; }
+  getExchangesList(): ProtoVersionExchange[] { return (this.exchanges ??= []); }
   setExchangesList(v: ProtoVersionExchange[]): void { this.exchanges = v; }
-  addExchanges(v: ProtoVersionExchange): void { this.exchanges.push(v); }
-  clearExchangesList(): void { this.exchanges = []; }
-  getPendingList(): ProtoVersionExchange[] { return this.pending; }
+  addExchanges(v: ProtoVersionExchange): void { this.getExchangesList().push(v); }
+  clearExchangesList(): void { this.exchanges = undefined; }
+  getPendingList(): ProtoVersionExchange[] { return (this.pending ??= []); }
   setPendingList(v: ProtoVersionExchange[]): void { this.pending = v; }
-  addPending(v: ProtoVersionExchange): void { this.pending.push(v); }
-  clearPendingList(): void { this.pending = []; }
+  addPending(v: ProtoVersionExchange): void { this.getPendingList().push(v); }
+  clearPendingList(): void { this.pending = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExchanges { return ProtoCmdListExchanges.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListExchanges()): ProtoCmdListExchanges {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.baseexchange = r.record(ProtoBaseExchange); break;
-        case 18: m.exchanges.push(r.record(ProtoVersionExchange)); break;
-        case 26: m.pending.push(r.record(ProtoVersionExchange)); break;
+        case 18: m.addExchanges(r.record(ProtoVersionExchange)); break;
+        case 26: m.addPending(r.record(ProtoVersionExchange)); break;
         default: r.skipField(tag);
       }
     }
@@ -2467,14 +2467,14 @@ export class ProtoCmdListExchanges {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.baseexchange) w.record(10, this.baseexchange);
-    for (const v of this.exchanges) w.record(18, v);
-    for (const v of this.pending) w.record(26, v);
+    if (this.exchanges) for (const v of this.exchanges) w.record(18, v);
+    if (this.pending) for (const v of this.pending) w.record(26, v);
   }
   toObject(): ObjectForm {
     return {
       baseexchange: this.baseexchange?.toObject(),
-      exchangesList: this.exchanges.map((v) => v.toObject()),
-      pendingList: this.pending.map((v) => v.toObject()),
+      exchangesList: this.getExchangesList().map((v) => v.toObject()),
+      pendingList: this.getPendingList().map((v) => v.toObject()),
     };
   }
 }
@@ -2489,7 +2489,7 @@ export class ProtoCmdListExperiment {
   private lastsubmitted = '';
   private name = '';
   private parent: ProtoCmdListExperimentParent | undefined = undefined;
-  private properties: ProtoCmdListExperimentProperty[] = [];
+  private properties: ProtoCmdListExperimentProperty[] | undefined = undefined;
   getBase(): string { return this.base; }
   setBase(v: string): void { this.base = v; }
   getDescription(): string { return this.description; }
@@ -2508,10 +2508,10 @@ export class ProtoCmdListExperiment {
   setParent(v: ProtoCmdListExperimentParent | undefined): void { this.parent = v; }
   hasParent(): boolean { return this.parent !== undefined; }
   clearParent(): void { this.parent = undefined; }
-  getPropertiesList(): ProtoCmdListExperimentProperty[] { return this.properties; }
+  getPropertiesList(): ProtoCmdListExperimentProperty[] { return (this.properties ??= []); }
   setPropertiesList(v: ProtoCmdListExperimentProperty[]): void { this.properties = v; }
-  addProperties(v: ProtoCmdListExperimentProperty): void { this.properties.push(v); }
-  clearPropertiesList(): void { this.properties = []; }
+  addProperties(v: ProtoCmdListExperimentProperty): void { this.getPropertiesList().push(v); }
+  clearPropertiesList(): void { this.properties = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExperiment { return ProtoCmdListExperiment.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListExperiment()): ProtoCmdListExperiment {
     while (r.pos < end) {
@@ -2525,7 +2525,7 @@ export class ProtoCmdListExperiment {
         case 50: m.lastsubmitted = r.string(); break;
         case 58: m.name = r.string(); break;
         case 66: m.parent = r.record(ProtoCmdListExperimentParent); break;
-        case 74: m.properties.push(r.record(ProtoCmdListExperimentProperty)); break;
+        case 74: m.addProperties(r.record(ProtoCmdListExperimentProperty)); break;
         default: r.skipField(tag);
       }
     }
@@ -2541,7 +2541,7 @@ export class ProtoCmdListExperiment {
     if (this.lastsubmitted) w.uint32(50).string(this.lastsubmitted);
     if (this.name) w.uint32(58).string(this.name);
     if (this.parent) w.record(66, this.parent);
-    for (const v of this.properties) w.record(74, v);
+    if (this.properties) for (const v of this.properties) w.record(74, v);
   }
   toObject(): ObjectForm {
     return {
@@ -2553,7 +2553,7 @@ export class ProtoCmdListExperiment {
       lastsubmitted: this.lastsubmitted,
       name: this.name,
       parent: this.parent?.toObject(),
-      propertiesList: this.properties.map((v) => v.toObject()),
+      propertiesList: this.getPropertiesList().map((v) => v.toObject()),
     };
   }
 }
@@ -2633,20 +2633,20 @@ export class ProtoCmdListExperimentProperty {
 export class ProtoCmdListExperiments {
   static readonly typeName = 'ProtoCmdListExperiments';
   private activeid = '';
-  private experiments: ProtoCmdListExperiment[] = [];
+  private experiments: ProtoCmdListExperiment[] | undefined = undefined;
   getActiveid(): string { return this.activeid; }
   setActiveid(v: string): void { this.activeid = v; }
-  getExperimentsList(): ProtoCmdListExperiment[] { return this.experiments; }
+  getExperimentsList(): ProtoCmdListExperiment[] { return (this.experiments ??= []); }
   setExperimentsList(v: ProtoCmdListExperiment[]): void { this.experiments = v; }
-  addExperiments(v: ProtoCmdListExperiment): void { this.experiments.push(v); }
-  clearExperimentsList(): void { this.experiments = []; }
+  addExperiments(v: ProtoCmdListExperiment): void { this.getExperimentsList().push(v); }
+  clearExperimentsList(): void { this.experiments = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListExperiments { return ProtoCmdListExperiments.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListExperiments()): ProtoCmdListExperiments {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.activeid = r.string(); break;
-        case 18: m.experiments.push(r.record(ProtoCmdListExperiment)); break;
+        case 18: m.addExperiments(r.record(ProtoCmdListExperiment)); break;
         default: r.skipField(tag);
       }
     }
@@ -2655,29 +2655,29 @@ export class ProtoCmdListExperiments {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.activeid) w.uint32(10).string(this.activeid);
-    for (const v of this.experiments) w.record(18, v);
+    if (this.experiments) for (const v of this.experiments) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
       activeid: this.activeid,
-      experimentsList: this.experiments.map((v) => v.toObject()),
+      experimentsList: this.getExperimentsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListProperties {
   static readonly typeName = 'ProtoCmdListProperties';
-  private properties: ProtoXQPropertyResponse[] = [];
-  getPropertiesList(): ProtoXQPropertyResponse[] { return this.properties; }
+  private properties: ProtoXQPropertyResponse[] | undefined = undefined;
+  getPropertiesList(): ProtoXQPropertyResponse[] { return (this.properties ??= []); }
   setPropertiesList(v: ProtoXQPropertyResponse[]): void { this.properties = v; }
-  addProperties(v: ProtoXQPropertyResponse): void { this.properties.push(v); }
-  clearPropertiesList(): void { this.properties = []; }
+  addProperties(v: ProtoXQPropertyResponse): void { this.getPropertiesList().push(v); }
+  clearPropertiesList(): void { this.properties = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListProperties { return ProtoCmdListProperties.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListProperties()): ProtoCmdListProperties {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.properties.push(r.record(ProtoXQPropertyResponse)); break;
+        case 10: m.addProperties(r.record(ProtoXQPropertyResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -2685,28 +2685,28 @@ export class ProtoCmdListProperties {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.properties) w.record(10, v);
+    if (this.properties) for (const v of this.properties) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      propertiesList: this.properties.map((v) => v.toObject()),
+      propertiesList: this.getPropertiesList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListStreams {
   static readonly typeName = 'ProtoCmdListStreams';
-  private streams: ProtoXQStreamResponse[] = [];
-  getStreamsList(): ProtoXQStreamResponse[] { return this.streams; }
+  private streams: ProtoXQStreamResponse[] | undefined = undefined;
+  getStreamsList(): ProtoXQStreamResponse[] { return (this.streams ??= []); }
   setStreamsList(v: ProtoXQStreamResponse[]): void { this.streams = v; }
-  addStreams(v: ProtoXQStreamResponse): void { this.streams.push(v); }
-  clearStreamsList(): void { this.streams = []; }
+  addStreams(v: ProtoXQStreamResponse): void { this.getStreamsList().push(v); }
+  clearStreamsList(): void { this.streams = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListStreams { return ProtoCmdListStreams.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListStreams()): ProtoCmdListStreams {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.streams.push(r.record(ProtoXQStreamResponse)); break;
+        case 10: m.addStreams(r.record(ProtoXQStreamResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -2714,28 +2714,28 @@ export class ProtoCmdListStreams {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.streams) w.record(10, v);
+    if (this.streams) for (const v of this.streams) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      streamsList: this.streams.map((v) => v.toObject()),
+      streamsList: this.getStreamsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListTickets {
   static readonly typeName = 'ProtoCmdListTickets';
-  private tickets: ProtoXQTicketFileEntry[] = [];
-  getTicketsList(): ProtoXQTicketFileEntry[] { return this.tickets; }
+  private tickets: ProtoXQTicketFileEntry[] | undefined = undefined;
+  getTicketsList(): ProtoXQTicketFileEntry[] { return (this.tickets ??= []); }
   setTicketsList(v: ProtoXQTicketFileEntry[]): void { this.tickets = v; }
-  addTickets(v: ProtoXQTicketFileEntry): void { this.tickets.push(v); }
-  clearTicketsList(): void { this.tickets = []; }
+  addTickets(v: ProtoXQTicketFileEntry): void { this.getTicketsList().push(v); }
+  clearTicketsList(): void { this.tickets = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListTickets { return ProtoCmdListTickets.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListTickets()): ProtoCmdListTickets {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.tickets.push(r.record(ProtoXQTicketFileEntry)); break;
+        case 10: m.addTickets(r.record(ProtoXQTicketFileEntry)); break;
         default: r.skipField(tag);
       }
     }
@@ -2743,28 +2743,28 @@ export class ProtoCmdListTickets {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.tickets) w.record(10, v);
+    if (this.tickets) for (const v of this.tickets) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      ticketsList: this.tickets.map((v) => v.toObject()),
+      ticketsList: this.getTicketsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListTracked {
   static readonly typeName = 'ProtoCmdListTracked';
-  private tracked: string[] = [];
-  getTrackedList(): string[] { return this.tracked; }
+  private tracked: string[] | undefined = undefined;
+  getTrackedList(): string[] { return (this.tracked ??= []); }
   setTrackedList(v: string[]): void { this.tracked = v; }
-  addTracked(v: string): void { this.tracked.push(v); }
-  clearTrackedList(): void { this.tracked = []; }
+  addTracked(v: string): void { this.getTrackedList().push(v); }
+  clearTrackedList(): void { this.tracked = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListTracked { return ProtoCmdListTracked.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListTracked()): ProtoCmdListTracked {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.tracked.push(r.string()); break;
+        case 10: m.addTracked(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -2772,11 +2772,11 @@ export class ProtoCmdListTracked {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.tracked) w.uint32(10).string(v);
+    if (this.tracked) for (const v of this.tracked) w.uint32(10).string(v);
   }
   toObject(): ObjectForm {
     return {
-      trackedList: this.tracked.slice(),
+      trackedList: this.getTrackedList().slice(),
     };
   }
 }
@@ -2829,28 +2829,28 @@ export class ProtoCmdListVersion {
 export class ProtoCmdListVersions {
   static readonly typeName = 'ProtoCmdListVersions';
   private head: ProtoHead | undefined = undefined;
-  private references: ProtoReference[] = [];
-  private versions: ProtoCmdListVersion[] = [];
+  private references: ProtoReference[] | undefined = undefined;
+  private versions: ProtoCmdListVersion[] | undefined = undefined;
   getHead(): ProtoHead | undefined { return this.head; }
   setHead(v: ProtoHead | undefined): void { this.head = v; }
   hasHead(): boolean { return this.head !== undefined; }
   clearHead(): void { this.head = undefined; }
-  getReferencesList(): ProtoReference[] { return this.references; }
+  getReferencesList(): ProtoReference[] { return (this.references ??= []); }
   setReferencesList(v: ProtoReference[]): void { this.references = v; }
-  addReferences(v: ProtoReference): void { this.references.push(v); }
-  clearReferencesList(): void { this.references = []; }
-  getVersionsList(): ProtoCmdListVersion[] { return this.versions; }
+  addReferences(v: ProtoReference): void { this.getReferencesList().push(v); }
+  clearReferencesList(): void { this.references = undefined; }
+  getVersionsList(): ProtoCmdListVersion[] { return (this.versions ??= []); }
   setVersionsList(v: ProtoCmdListVersion[]): void { this.versions = v; }
-  addVersions(v: ProtoCmdListVersion): void { this.versions.push(v); }
-  clearVersionsList(): void { this.versions = []; }
+  addVersions(v: ProtoCmdListVersion): void { this.getVersionsList().push(v); }
+  clearVersionsList(): void { this.versions = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListVersions { return ProtoCmdListVersions.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListVersions()): ProtoCmdListVersions {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.head = r.record(ProtoHead); break;
-        case 18: m.references.push(r.record(ProtoReference)); break;
-        case 26: m.versions.push(r.record(ProtoCmdListVersion)); break;
+        case 18: m.addReferences(r.record(ProtoReference)); break;
+        case 26: m.addVersions(r.record(ProtoCmdListVersion)); break;
         default: r.skipField(tag);
       }
     }
@@ -2859,31 +2859,31 @@ export class ProtoCmdListVersions {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.head) w.record(10, this.head);
-    for (const v of this.references) w.record(18, v);
-    for (const v of this.versions) w.record(26, v);
+    if (this.references) for (const v of this.references) w.record(18, v);
+    if (this.versions) for (const v of this.versions) w.record(26, v);
   }
   toObject(): ObjectForm {
     return {
       head: this.head?.toObject(),
-      referencesList: this.references.map((v) => v.toObject()),
-      versionsList: this.versions.map((v) => v.toObject()),
+      referencesList: this.getReferencesList().map((v) => v.toObject()),
+      versionsList: this.getVersionsList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdListXQDirs {
   static readonly typeName = 'ProtoCmdListXQDirs';
-  private dirs: ProtoXQWhereResponse[] = [];
-  getDirsList(): ProtoXQWhereResponse[] { return this.dirs; }
+  private dirs: ProtoXQWhereResponse[] | undefined = undefined;
+  getDirsList(): ProtoXQWhereResponse[] { return (this.dirs ??= []); }
   setDirsList(v: ProtoXQWhereResponse[]): void { this.dirs = v; }
-  addDirs(v: ProtoXQWhereResponse): void { this.dirs.push(v); }
-  clearDirsList(): void { this.dirs = []; }
+  addDirs(v: ProtoXQWhereResponse): void { this.getDirsList().push(v); }
+  clearDirsList(): void { this.dirs = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdListXQDirs { return ProtoCmdListXQDirs.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdListXQDirs()): ProtoCmdListXQDirs {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.dirs.push(r.record(ProtoXQWhereResponse)); break;
+        case 10: m.addDirs(r.record(ProtoXQWhereResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -2891,11 +2891,11 @@ export class ProtoCmdListXQDirs {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.dirs) w.record(10, v);
+    if (this.dirs) for (const v of this.dirs) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      dirsList: this.dirs.map((v) => v.toObject()),
+      dirsList: this.getDirsList().map((v) => v.toObject()),
     };
   }
 }
@@ -2903,7 +2903,7 @@ export class ProtoCmdListXQDirs {
 export class ProtoCmdMergeStream {
   static readonly typeName = 'ProtoCmdMergeStream';
   private alreadyuptodate = false;
-  private files: ProtoXQIntegrateResponse[] = [];
+  private files: ProtoXQIntegrateResponse[] | undefined = undefined;
   private needsresolve = false;
   private source = '';
   private stream = '';
@@ -2911,10 +2911,10 @@ export class ProtoCmdMergeStream {
   private totalfilecount = 0;
   getAlreadyuptodate(): boolean { return this.alreadyuptodate; }
   setAlreadyuptodate(v: boolean): void { this.alreadyuptodate = v; }
-  getFilesList(): ProtoXQIntegrateResponse[] { return this.files; }
+  getFilesList(): ProtoXQIntegrateResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQIntegrateResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQIntegrateResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
+  addFiles(v: ProtoXQIntegrateResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
   getNeedsresolve(): boolean { return this.needsresolve; }
   setNeedsresolve(v: boolean): void { this.needsresolve = v; }
   getSource(): string { return this.source; }
@@ -2931,7 +2931,7 @@ export class ProtoCmdMergeStream {
       const tag = r.uint32();
       switch (tag) {
         case 8: m.alreadyuptodate = r.bool(); break;
-        case 18: m.files.push(r.record(ProtoXQIntegrateResponse)); break;
+        case 18: m.addFiles(r.record(ProtoXQIntegrateResponse)); break;
         case 24: m.needsresolve = r.bool(); break;
         case 34: m.source = r.string(); break;
         case 42: m.stream = r.string(); break;
@@ -2945,7 +2945,7 @@ export class ProtoCmdMergeStream {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.alreadyuptodate) w.uint32(8).bool(this.alreadyuptodate);
-    for (const v of this.files) w.record(18, v);
+    if (this.files) for (const v of this.files) w.record(18, v);
     if (this.needsresolve) w.uint32(24).bool(this.needsresolve);
     if (this.source) w.uint32(34).string(this.source);
     if (this.stream) w.uint32(42).string(this.stream);
@@ -2955,7 +2955,7 @@ export class ProtoCmdMergeStream {
   toObject(): ObjectForm {
     return {
       alreadyuptodate: this.alreadyuptodate,
-      filesList: this.files.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
       needsresolve: this.needsresolve,
       source: this.source,
       stream: this.stream,
@@ -3110,13 +3110,13 @@ export class ProtoCmdProgressFileTransferSize {
 
 export class ProtoCmdPruneCache {
   static readonly typeName = 'ProtoCmdPruneCache';
-  private areas: ProtoStorageArea[] = [];
+  private areas: ProtoStorageArea[] | undefined = undefined;
   private bytesreclaimed = 0;
   private waspreview = false;
-  getAreasList(): ProtoStorageArea[] { return this.areas; }
+  getAreasList(): ProtoStorageArea[] { return (this.areas ??= []); }
   setAreasList(v: ProtoStorageArea[]): void { this.areas = v; }
-  addAreas(v: ProtoStorageArea): void { this.areas.push(v); }
-  clearAreasList(): void { this.areas = []; }
+  addAreas(v: ProtoStorageArea): void { this.getAreasList().push(v); }
+  clearAreasList(): void { this.areas = undefined; }
   getBytesreclaimed(): number { return this.bytesreclaimed; }
   setBytesreclaimed(v: number): void { this.bytesreclaimed = v; }
   getWaspreview(): boolean { return this.waspreview; }
@@ -3126,7 +3126,7 @@ export class ProtoCmdPruneCache {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.areas.push(r.record(ProtoStorageArea)); break;
+        case 10: m.addAreas(r.record(ProtoStorageArea)); break;
         case 16: m.bytesreclaimed = r.int64Number(); break;
         case 24: m.waspreview = r.bool(); break;
         default: r.skipField(tag);
@@ -3136,13 +3136,13 @@ export class ProtoCmdPruneCache {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.areas) w.record(10, v);
+    if (this.areas) for (const v of this.areas) w.record(10, v);
     if (this.bytesreclaimed) w.uint32(16).int64Number(this.bytesreclaimed);
     if (this.waspreview) w.uint32(24).bool(this.waspreview);
   }
   toObject(): ObjectForm {
     return {
-      areasList: this.areas.map((v) => v.toObject()),
+      areasList: this.getAreasList().map((v) => v.toObject()),
       bytesreclaimed: this.bytesreclaimed,
       waspreview: this.waspreview,
     };
@@ -3151,13 +3151,13 @@ export class ProtoCmdPruneCache {
 
 export class ProtoCmdPruneStages {
   static readonly typeName = 'ProtoCmdPruneStages';
-  private areas: ProtoStorageArea[] = [];
+  private areas: ProtoStorageArea[] | undefined = undefined;
   private bytesreclaimed = 0;
   private waspreview = false;
-  getAreasList(): ProtoStorageArea[] { return this.areas; }
+  getAreasList(): ProtoStorageArea[] { return (this.areas ??= []); }
   setAreasList(v: ProtoStorageArea[]): void { this.areas = v; }
-  addAreas(v: ProtoStorageArea): void { this.areas.push(v); }
-  clearAreasList(): void { this.areas = []; }
+  addAreas(v: ProtoStorageArea): void { this.getAreasList().push(v); }
+  clearAreasList(): void { this.areas = undefined; }
   getBytesreclaimed(): number { return this.bytesreclaimed; }
   setBytesreclaimed(v: number): void { this.bytesreclaimed = v; }
   getWaspreview(): boolean { return this.waspreview; }
@@ -3167,7 +3167,7 @@ export class ProtoCmdPruneStages {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.areas.push(r.record(ProtoStorageArea)); break;
+        case 10: m.addAreas(r.record(ProtoStorageArea)); break;
         case 16: m.bytesreclaimed = r.int64Number(); break;
         case 24: m.waspreview = r.bool(); break;
         default: r.skipField(tag);
@@ -3177,13 +3177,13 @@ export class ProtoCmdPruneStages {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.areas) w.record(10, v);
+    if (this.areas) for (const v of this.areas) w.record(10, v);
     if (this.bytesreclaimed) w.uint32(16).int64Number(this.bytesreclaimed);
     if (this.waspreview) w.uint32(24).bool(this.waspreview);
   }
   toObject(): ObjectForm {
     return {
-      areasList: this.areas.map((v) => v.toObject()),
+      areasList: this.getAreasList().map((v) => v.toObject()),
       bytesreclaimed: this.bytesreclaimed,
       waspreview: this.waspreview,
     };
@@ -3192,35 +3192,35 @@ export class ProtoCmdPruneStages {
 
 export class ProtoCmdPruneUnreferenced {
   static readonly typeName = 'ProtoCmdPruneUnreferenced';
-  private areas: ProtoStorageArea[] = [];
+  private areas: ProtoStorageArea[] | undefined = undefined;
   private bytesreclaimed = 0;
-  private removedexchanges: ProtoVersionExchange[] = [];
-  private removedobjects: string[] = [];
-  private removedversions: string[] = [];
-  private unrecognizedobjects: ProtoUnrecognizedObject[] = [];
+  private removedexchanges: ProtoVersionExchange[] | undefined = undefined;
+  private removedobjects: string[] | undefined = undefined;
+  private removedversions: string[] | undefined = undefined;
+  private unrecognizedobjects: ProtoUnrecognizedObject[] | undefined = undefined;
   private waspreview = false;
-  getAreasList(): ProtoStorageArea[] { return this.areas; }
+  getAreasList(): ProtoStorageArea[] { return (this.areas ??= []); }
   setAreasList(v: ProtoStorageArea[]): void { this.areas = v; }
-  addAreas(v: ProtoStorageArea): void { this.areas.push(v); }
-  clearAreasList(): void { this.areas = []; }
+  addAreas(v: ProtoStorageArea): void { this.getAreasList().push(v); }
+  clearAreasList(): void { this.areas = undefined; }
   getBytesreclaimed(): number { return this.bytesreclaimed; }
   setBytesreclaimed(v: number): void { this.bytesreclaimed = v; }
-  getRemovedexchangesList(): ProtoVersionExchange[] { return this.removedexchanges; }
+  getRemovedexchangesList(): ProtoVersionExchange[] { return (this.removedexchanges ??= []); }
   setRemovedexchangesList(v: ProtoVersionExchange[]): void { this.removedexchanges = v; }
-  addRemovedexchanges(v: ProtoVersionExchange): void { this.removedexchanges.push(v); }
-  clearRemovedexchangesList(): void { this.removedexchanges = []; }
-  getRemovedobjectsList(): string[] { return this.removedobjects; }
+  addRemovedexchanges(v: ProtoVersionExchange): void { this.getRemovedexchangesList().push(v); }
+  clearRemovedexchangesList(): void { this.removedexchanges = undefined; }
+  getRemovedobjectsList(): string[] { return (this.removedobjects ??= []); }
   setRemovedobjectsList(v: string[]): void { this.removedobjects = v; }
-  addRemovedobjects(v: string): void { this.removedobjects.push(v); }
-  clearRemovedobjectsList(): void { this.removedobjects = []; }
-  getRemovedversionsList(): string[] { return this.removedversions; }
+  addRemovedobjects(v: string): void { this.getRemovedobjectsList().push(v); }
+  clearRemovedobjectsList(): void { this.removedobjects = undefined; }
+  getRemovedversionsList(): string[] { return (this.removedversions ??= []); }
   setRemovedversionsList(v: string[]): void { this.removedversions = v; }
-  addRemovedversions(v: string): void { this.removedversions.push(v); }
-  clearRemovedversionsList(): void { this.removedversions = []; }
-  getUnrecognizedobjectsList(): ProtoUnrecognizedObject[] { return this.unrecognizedobjects; }
+  addRemovedversions(v: string): void { this.getRemovedversionsList().push(v); }
+  clearRemovedversionsList(): void { this.removedversions = undefined; }
+  getUnrecognizedobjectsList(): ProtoUnrecognizedObject[] { return (this.unrecognizedobjects ??= []); }
   setUnrecognizedobjectsList(v: ProtoUnrecognizedObject[]): void { this.unrecognizedobjects = v; }
-  addUnrecognizedobjects(v: ProtoUnrecognizedObject): void { this.unrecognizedobjects.push(v); }
-  clearUnrecognizedobjectsList(): void { this.unrecognizedobjects = []; }
+  addUnrecognizedobjects(v: ProtoUnrecognizedObject): void { this.getUnrecognizedobjectsList().push(v); }
+  clearUnrecognizedobjectsList(): void { this.unrecognizedobjects = undefined; }
   getWaspreview(): boolean { return this.waspreview; }
   setWaspreview(v: boolean): void { this.waspreview = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdPruneUnreferenced { return ProtoCmdPruneUnreferenced.read(new Reader(bytes), bytes.length); }
@@ -3228,12 +3228,12 @@ export class ProtoCmdPruneUnreferenced {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.areas.push(r.record(ProtoStorageArea)); break;
+        case 10: m.addAreas(r.record(ProtoStorageArea)); break;
         case 16: m.bytesreclaimed = r.int64Number(); break;
-        case 26: m.removedexchanges.push(r.record(ProtoVersionExchange)); break;
-        case 34: m.removedobjects.push(r.string()); break;
-        case 42: m.removedversions.push(r.string()); break;
-        case 50: m.unrecognizedobjects.push(r.record(ProtoUnrecognizedObject)); break;
+        case 26: m.addRemovedexchanges(r.record(ProtoVersionExchange)); break;
+        case 34: m.addRemovedobjects(r.string()); break;
+        case 42: m.addRemovedversions(r.string()); break;
+        case 50: m.addUnrecognizedobjects(r.record(ProtoUnrecognizedObject)); break;
         case 56: m.waspreview = r.bool(); break;
         default: r.skipField(tag);
       }
@@ -3242,22 +3242,22 @@ export class ProtoCmdPruneUnreferenced {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.areas) w.record(10, v);
+    if (this.areas) for (const v of this.areas) w.record(10, v);
     if (this.bytesreclaimed) w.uint32(16).int64Number(this.bytesreclaimed);
-    for (const v of this.removedexchanges) w.record(26, v);
-    for (const v of this.removedobjects) w.uint32(34).string(v);
-    for (const v of this.removedversions) w.uint32(42).string(v);
-    for (const v of this.unrecognizedobjects) w.record(50, v);
+    if (this.removedexchanges) for (const v of this.removedexchanges) w.record(26, v);
+    if (this.removedobjects) for (const v of this.removedobjects) w.uint32(34).string(v);
+    if (this.removedversions) for (const v of this.removedversions) w.uint32(42).string(v);
+    if (this.unrecognizedobjects) for (const v of this.unrecognizedobjects) w.record(50, v);
     if (this.waspreview) w.uint32(56).bool(this.waspreview);
   }
   toObject(): ObjectForm {
     return {
-      areasList: this.areas.map((v) => v.toObject()),
+      areasList: this.getAreasList().map((v) => v.toObject()),
       bytesreclaimed: this.bytesreclaimed,
-      removedexchangesList: this.removedexchanges.map((v) => v.toObject()),
-      removedobjectsList: this.removedobjects.slice(),
-      removedversionsList: this.removedversions.slice(),
-      unrecognizedobjectsList: this.unrecognizedobjects.map((v) => v.toObject()),
+      removedexchangesList: this.getRemovedexchangesList().map((v) => v.toObject()),
+      removedobjectsList: this.getRemovedobjectsList().slice(),
+      removedversionsList: this.getRemovedversionsList().slice(),
+      unrecognizedobjectsList: this.getUnrecognizedobjectsList().map((v) => v.toObject()),
       waspreview: this.waspreview,
     };
   }
@@ -3265,22 +3265,22 @@ export class ProtoCmdPruneUnreferenced {
 
 export class ProtoCmdReconcileAttributes {
   static readonly typeName = 'ProtoCmdReconcileAttributes';
-  private attributes: string[] = [];
-  private skipped: string[] = [];
-  private stamped: string[] = [];
+  private attributes: string[] | undefined = undefined;
+  private skipped: string[] | undefined = undefined;
+  private stamped: string[] | undefined = undefined;
   private version = '';
-  getAttributesList(): string[] { return this.attributes; }
+  getAttributesList(): string[] { return (this.attributes ??= []); }
   setAttributesList(v: string[]): void { this.attributes = v; }
-  addAttributes(v: string): void { this.attributes.push(v); }
-  clearAttributesList(): void { this.attributes = []; }
-  getSkippedList(): string[] { return this.skipped; }
+  addAttributes(v: string): void { this.getAttributesList().push(v); }
+  clearAttributesList(): void { this.attributes = undefined; }
+  getSkippedList(): string[] { return (this.skipped ??= []); }
   setSkippedList(v: string[]): void { this.skipped = v; }
-  addSkipped(v: string): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
-  getStampedList(): string[] { return this.stamped; }
+  addSkipped(v: string): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
+  getStampedList(): string[] { return (this.stamped ??= []); }
   setStampedList(v: string[]): void { this.stamped = v; }
-  addStamped(v: string): void { this.stamped.push(v); }
-  clearStampedList(): void { this.stamped = []; }
+  addStamped(v: string): void { this.getStampedList().push(v); }
+  clearStampedList(): void { this.stamped = undefined; }
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdReconcileAttributes { return ProtoCmdReconcileAttributes.read(new Reader(bytes), bytes.length); }
@@ -3288,9 +3288,9 @@ export class ProtoCmdReconcileAttributes {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.attributes.push(r.string()); break;
-        case 18: m.skipped.push(r.string()); break;
-        case 26: m.stamped.push(r.string()); break;
+        case 10: m.addAttributes(r.string()); break;
+        case 18: m.addSkipped(r.string()); break;
+        case 26: m.addStamped(r.string()); break;
         case 34: m.version = r.string(); break;
         default: r.skipField(tag);
       }
@@ -3299,16 +3299,16 @@ export class ProtoCmdReconcileAttributes {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.attributes) w.uint32(10).string(v);
-    for (const v of this.skipped) w.uint32(18).string(v);
-    for (const v of this.stamped) w.uint32(26).string(v);
+    if (this.attributes) for (const v of this.attributes) w.uint32(10).string(v);
+    if (this.skipped) for (const v of this.skipped) w.uint32(18).string(v);
+    if (this.stamped) for (const v of this.stamped) w.uint32(26).string(v);
     if (this.version) w.uint32(34).string(this.version);
   }
   toObject(): ObjectForm {
     return {
-      attributesList: this.attributes.slice(),
-      skippedList: this.skipped.slice(),
-      stampedList: this.stamped.slice(),
+      attributesList: this.getAttributesList().slice(),
+      skippedList: this.getSkippedList().slice(),
+      stampedList: this.getStampedList().slice(),
       version: this.version,
     };
   }
@@ -3316,23 +3316,23 @@ export class ProtoCmdReconcileAttributes {
 
 export class ProtoCmdReconcileFiles {
   static readonly typeName = 'ProtoCmdReconcileFiles';
-  private entries: ProtoXQFileResponse[] = [];
-  private skipped: ProtoSkippedFileResponse[] = [];
-  getEntriesList(): ProtoXQFileResponse[] { return this.entries; }
+  private entries: ProtoXQFileResponse[] | undefined = undefined;
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  getEntriesList(): ProtoXQFileResponse[] { return (this.entries ??= []); }
   setEntriesList(v: ProtoXQFileResponse[]): void { this.entries = v; }
-  addEntries(v: ProtoXQFileResponse): void { this.entries.push(v); }
-  clearEntriesList(): void { this.entries = []; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  addEntries(v: ProtoXQFileResponse): void { this.getEntriesList().push(v); }
+  clearEntriesList(): void { this.entries = undefined; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdReconcileFiles { return ProtoCmdReconcileFiles.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdReconcileFiles()): ProtoCmdReconcileFiles {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.entries.push(r.record(ProtoXQFileResponse)); break;
-        case 18: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
+        case 10: m.addEntries(r.record(ProtoXQFileResponse)); break;
+        case 18: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -3340,54 +3340,54 @@ export class ProtoCmdReconcileFiles {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.entries) w.record(10, v);
-    for (const v of this.skipped) w.record(18, v);
+    if (this.entries) for (const v of this.entries) w.record(10, v);
+    if (this.skipped) for (const v of this.skipped) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
-      entriesList: this.entries.map((v) => v.toObject()),
-      skippedList: this.skipped.map((v) => v.toObject()),
+      entriesList: this.getEntriesList().map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdReconcileVersion {
   static readonly typeName = 'ProtoCmdReconcileVersion';
-  private detectedadd: string[] = [];
-  private detecteddelete: string[] = [];
-  private detectededit: string[] = [];
-  private detectedrename: ProtoRename[] = [];
-  private reconciled: ProtoXQFileResponse[] = [];
-  getDetectedaddList(): string[] { return this.detectedadd; }
+  private detectedadd: string[] | undefined = undefined;
+  private detecteddelete: string[] | undefined = undefined;
+  private detectededit: string[] | undefined = undefined;
+  private detectedrename: ProtoRename[] | undefined = undefined;
+  private reconciled: ProtoXQFileResponse[] | undefined = undefined;
+  getDetectedaddList(): string[] { return (this.detectedadd ??= []); }
   setDetectedaddList(v: string[]): void { this.detectedadd = v; }
-  addDetectedadd(v: string): void { this.detectedadd.push(v); }
-  clearDetectedaddList(): void { this.detectedadd = []; }
-  getDetecteddeleteList(): string[] { return this.detecteddelete; }
+  addDetectedadd(v: string): void { this.getDetectedaddList().push(v); }
+  clearDetectedaddList(): void { this.detectedadd = undefined; }
+  getDetecteddeleteList(): string[] { return (this.detecteddelete ??= []); }
   setDetecteddeleteList(v: string[]): void { this.detecteddelete = v; }
-  addDetecteddelete(v: string): void { this.detecteddelete.push(v); }
-  clearDetecteddeleteList(): void { this.detecteddelete = []; }
-  getDetectededitList(): string[] { return this.detectededit; }
+  addDetecteddelete(v: string): void { this.getDetecteddeleteList().push(v); }
+  clearDetecteddeleteList(): void { this.detecteddelete = undefined; }
+  getDetectededitList(): string[] { return (this.detectededit ??= []); }
   setDetectededitList(v: string[]): void { this.detectededit = v; }
-  addDetectededit(v: string): void { this.detectededit.push(v); }
-  clearDetectededitList(): void { this.detectededit = []; }
-  getDetectedrenameList(): ProtoRename[] { return this.detectedrename; }
+  addDetectededit(v: string): void { this.getDetectededitList().push(v); }
+  clearDetectededitList(): void { this.detectededit = undefined; }
+  getDetectedrenameList(): ProtoRename[] { return (this.detectedrename ??= []); }
   setDetectedrenameList(v: ProtoRename[]): void { this.detectedrename = v; }
-  addDetectedrename(v: ProtoRename): void { this.detectedrename.push(v); }
-  clearDetectedrenameList(): void { this.detectedrename = []; }
-  getReconciledList(): ProtoXQFileResponse[] { return this.reconciled; }
+  addDetectedrename(v: ProtoRename): void { this.getDetectedrenameList().push(v); }
+  clearDetectedrenameList(): void { this.detectedrename = undefined; }
+  getReconciledList(): ProtoXQFileResponse[] { return (this.reconciled ??= []); }
   setReconciledList(v: ProtoXQFileResponse[]): void { this.reconciled = v; }
-  addReconciled(v: ProtoXQFileResponse): void { this.reconciled.push(v); }
-  clearReconciledList(): void { this.reconciled = []; }
+  addReconciled(v: ProtoXQFileResponse): void { this.getReconciledList().push(v); }
+  clearReconciledList(): void { this.reconciled = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdReconcileVersion { return ProtoCmdReconcileVersion.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdReconcileVersion()): ProtoCmdReconcileVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.detectedadd.push(r.string()); break;
-        case 18: m.detecteddelete.push(r.string()); break;
-        case 26: m.detectededit.push(r.string()); break;
-        case 34: m.detectedrename.push(r.record(ProtoRename)); break;
-        case 42: m.reconciled.push(r.record(ProtoXQFileResponse)); break;
+        case 10: m.addDetectedadd(r.string()); break;
+        case 18: m.addDetecteddelete(r.string()); break;
+        case 26: m.addDetectededit(r.string()); break;
+        case 34: m.addDetectedrename(r.record(ProtoRename)); break;
+        case 42: m.addReconciled(r.record(ProtoXQFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -3395,42 +3395,42 @@ export class ProtoCmdReconcileVersion {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.detectedadd) w.uint32(10).string(v);
-    for (const v of this.detecteddelete) w.uint32(18).string(v);
-    for (const v of this.detectededit) w.uint32(26).string(v);
-    for (const v of this.detectedrename) w.record(34, v);
-    for (const v of this.reconciled) w.record(42, v);
+    if (this.detectedadd) for (const v of this.detectedadd) w.uint32(10).string(v);
+    if (this.detecteddelete) for (const v of this.detecteddelete) w.uint32(18).string(v);
+    if (this.detectededit) for (const v of this.detectededit) w.uint32(26).string(v);
+    if (this.detectedrename) for (const v of this.detectedrename) w.record(34, v);
+    if (this.reconciled) for (const v of this.reconciled) w.record(42, v);
   }
   toObject(): ObjectForm {
     return {
-      detectedaddList: this.detectedadd.slice(),
-      detecteddeleteList: this.detecteddelete.slice(),
-      detectededitList: this.detectededit.slice(),
-      detectedrenameList: this.detectedrename.map((v) => v.toObject()),
-      reconciledList: this.reconciled.map((v) => v.toObject()),
+      detectedaddList: this.getDetectedaddList().slice(),
+      detecteddeleteList: this.getDetecteddeleteList().slice(),
+      detectededitList: this.getDetectededitList().slice(),
+      detectedrenameList: this.getDetectedrenameList().map((v) => v.toObject()),
+      reconciledList: this.getReconciledList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdRelease {
   static readonly typeName = 'ProtoCmdRelease';
-  private closed: ProtoXQRevertResponse[] = [];
-  private skipped: ProtoSkippedFileResponse[] = [];
-  getClosedList(): ProtoXQRevertResponse[] { return this.closed; }
+  private closed: ProtoXQRevertResponse[] | undefined = undefined;
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  getClosedList(): ProtoXQRevertResponse[] { return (this.closed ??= []); }
   setClosedList(v: ProtoXQRevertResponse[]): void { this.closed = v; }
-  addClosed(v: ProtoXQRevertResponse): void { this.closed.push(v); }
-  clearClosedList(): void { this.closed = []; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  addClosed(v: ProtoXQRevertResponse): void { this.getClosedList().push(v); }
+  clearClosedList(): void { this.closed = undefined; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRelease { return ProtoCmdRelease.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdRelease()): ProtoCmdRelease {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.closed.push(r.record(ProtoXQRevertResponse)); break;
-        case 18: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
+        case 10: m.addClosed(r.record(ProtoXQRevertResponse)); break;
+        case 18: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -3438,36 +3438,36 @@ export class ProtoCmdRelease {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.closed) w.record(10, v);
-    for (const v of this.skipped) w.record(18, v);
+    if (this.closed) for (const v of this.closed) w.record(10, v);
+    if (this.skipped) for (const v of this.skipped) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
-      closedList: this.closed.map((v) => v.toObject()),
-      skippedList: this.skipped.map((v) => v.toObject()),
+      closedList: this.getClosedList().map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdRemoveLock {
   static readonly typeName = 'ProtoCmdRemoveLock';
-  private skipped: ProtoSkippedFileResponse[] = [];
-  private unlocked: ProtoXQLockResponse[] = [];
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  private unlocked: ProtoXQLockResponse[] | undefined = undefined;
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
-  getUnlockedList(): ProtoXQLockResponse[] { return this.unlocked; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
+  getUnlockedList(): ProtoXQLockResponse[] { return (this.unlocked ??= []); }
   setUnlockedList(v: ProtoXQLockResponse[]): void { this.unlocked = v; }
-  addUnlocked(v: ProtoXQLockResponse): void { this.unlocked.push(v); }
-  clearUnlockedList(): void { this.unlocked = []; }
+  addUnlocked(v: ProtoXQLockResponse): void { this.getUnlockedList().push(v); }
+  clearUnlockedList(): void { this.unlocked = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRemoveLock { return ProtoCmdRemoveLock.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdRemoveLock()): ProtoCmdRemoveLock {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
-        case 18: m.unlocked.push(r.record(ProtoXQLockResponse)); break;
+        case 10: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
+        case 18: m.addUnlocked(r.record(ProtoXQLockResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -3475,30 +3475,30 @@ export class ProtoCmdRemoveLock {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.skipped) w.record(10, v);
-    for (const v of this.unlocked) w.record(18, v);
+    if (this.skipped) for (const v of this.skipped) w.record(10, v);
+    if (this.unlocked) for (const v of this.unlocked) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
-      skippedList: this.skipped.map((v) => v.toObject()),
-      unlockedList: this.unlocked.map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
+      unlockedList: this.getUnlockedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdRemoveReadonly {
   static readonly typeName = 'ProtoCmdRemoveReadonly';
-  private handledfiles: string[] = [];
-  getHandledfilesList(): string[] { return this.handledfiles; }
+  private handledfiles: string[] | undefined = undefined;
+  getHandledfilesList(): string[] { return (this.handledfiles ??= []); }
   setHandledfilesList(v: string[]): void { this.handledfiles = v; }
-  addHandledfiles(v: string): void { this.handledfiles.push(v); }
-  clearHandledfilesList(): void { this.handledfiles = []; }
+  addHandledfiles(v: string): void { this.getHandledfilesList().push(v); }
+  clearHandledfilesList(): void { this.handledfiles = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRemoveReadonly { return ProtoCmdRemoveReadonly.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdRemoveReadonly()): ProtoCmdRemoveReadonly {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.handledfiles.push(r.string()); break;
+        case 10: m.addHandledfiles(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -3506,23 +3506,23 @@ export class ProtoCmdRemoveReadonly {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.handledfiles) w.uint32(10).string(v);
+    if (this.handledfiles) for (const v of this.handledfiles) w.uint32(10).string(v);
   }
   toObject(): ObjectForm {
     return {
-      handledfilesList: this.handledfiles.slice(),
+      handledfilesList: this.getHandledfilesList().slice(),
     };
   }
 }
 
 export class ProtoCmdRepoConflict {
   static readonly typeName = 'ProtoCmdRepoConflict';
-  private conflicts: ProtoCmdVersionConflict[] = [];
+  private conflicts: ProtoCmdVersionConflict[] | undefined = undefined;
   private data: ProtoConflictData | undefined = undefined;
-  getConflictsList(): ProtoCmdVersionConflict[] { return this.conflicts; }
+  getConflictsList(): ProtoCmdVersionConflict[] { return (this.conflicts ??= []); }
   setConflictsList(v: ProtoCmdVersionConflict[]): void { this.conflicts = v; }
-  addConflicts(v: ProtoCmdVersionConflict): void { this.conflicts.push(v); }
-  clearConflictsList(): void { this.conflicts = []; }
+  addConflicts(v: ProtoCmdVersionConflict): void { this.getConflictsList().push(v); }
+  clearConflictsList(): void { this.conflicts = undefined; }
   getData(): ProtoConflictData | undefined { return this.data; }
   setData(v: ProtoConflictData | undefined): void { this.data = v; }
   hasData(): boolean { return this.data !== undefined; }
@@ -3532,7 +3532,7 @@ export class ProtoCmdRepoConflict {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.conflicts.push(r.record(ProtoCmdVersionConflict)); break;
+        case 10: m.addConflicts(r.record(ProtoCmdVersionConflict)); break;
         case 18: m.data = r.record(ProtoConflictData); break;
         default: r.skipField(tag);
       }
@@ -3541,12 +3541,12 @@ export class ProtoCmdRepoConflict {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.conflicts) w.record(10, v);
+    if (this.conflicts) for (const v of this.conflicts) w.record(10, v);
     if (this.data) w.record(18, this.data);
   }
   toObject(): ObjectForm {
     return {
-      conflictsList: this.conflicts.map((v) => v.toObject()),
+      conflictsList: this.getConflictsList().map((v) => v.toObject()),
       data: this.data?.toObject(),
     };
   }
@@ -3554,17 +3554,17 @@ export class ProtoCmdRepoConflict {
 
 export class ProtoCmdReset {
   static readonly typeName = 'ProtoCmdReset';
-  private areas: ProtoStorageArea[] = [];
+  private areas: ProtoStorageArea[] | undefined = undefined;
   private bytesfreed = 0;
   private experimentsdestroyed = 0;
   private info: ProtoInfo | undefined = undefined;
   private syncprovenancecleared = false;
   private versionsdestroyed = 0;
   private waspreview = false;
-  getAreasList(): ProtoStorageArea[] { return this.areas; }
+  getAreasList(): ProtoStorageArea[] { return (this.areas ??= []); }
   setAreasList(v: ProtoStorageArea[]): void { this.areas = v; }
-  addAreas(v: ProtoStorageArea): void { this.areas.push(v); }
-  clearAreasList(): void { this.areas = []; }
+  addAreas(v: ProtoStorageArea): void { this.getAreasList().push(v); }
+  clearAreasList(): void { this.areas = undefined; }
   getBytesfreed(): number { return this.bytesfreed; }
   setBytesfreed(v: number): void { this.bytesfreed = v; }
   getExperimentsdestroyed(): number { return this.experimentsdestroyed; }
@@ -3584,7 +3584,7 @@ export class ProtoCmdReset {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.areas.push(r.record(ProtoStorageArea)); break;
+        case 10: m.addAreas(r.record(ProtoStorageArea)); break;
         case 16: m.bytesfreed = r.int64Number(); break;
         case 24: m.experimentsdestroyed = r.int64Number(); break;
         case 34: m.info = r.record(ProtoInfo); break;
@@ -3598,7 +3598,7 @@ export class ProtoCmdReset {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.areas) w.record(10, v);
+    if (this.areas) for (const v of this.areas) w.record(10, v);
     if (this.bytesfreed) w.uint32(16).int64Number(this.bytesfreed);
     if (this.experimentsdestroyed) w.uint32(24).int64Number(this.experimentsdestroyed);
     if (this.info) w.record(34, this.info);
@@ -3608,7 +3608,7 @@ export class ProtoCmdReset {
   }
   toObject(): ObjectForm {
     return {
-      areasList: this.areas.map((v) => v.toObject()),
+      areasList: this.getAreasList().map((v) => v.toObject()),
       bytesfreed: this.bytesfreed,
       experimentsdestroyed: this.experimentsdestroyed,
       info: this.info?.toObject(),
@@ -3621,23 +3621,23 @@ export class ProtoCmdReset {
 
 export class ProtoCmdResolveXQ {
   static readonly typeName = 'ProtoCmdResolveXQ';
-  private resolvedfiles: ProtoXQResolveResponse[] = [];
-  private skippedfiles: string[] = [];
-  getResolvedfilesList(): ProtoXQResolveResponse[] { return this.resolvedfiles; }
+  private resolvedfiles: ProtoXQResolveResponse[] | undefined = undefined;
+  private skippedfiles: string[] | undefined = undefined;
+  getResolvedfilesList(): ProtoXQResolveResponse[] { return (this.resolvedfiles ??= []); }
   setResolvedfilesList(v: ProtoXQResolveResponse[]): void { this.resolvedfiles = v; }
-  addResolvedfiles(v: ProtoXQResolveResponse): void { this.resolvedfiles.push(v); }
-  clearResolvedfilesList(): void { this.resolvedfiles = []; }
-  getSkippedfilesList(): string[] { return this.skippedfiles; }
+  addResolvedfiles(v: ProtoXQResolveResponse): void { this.getResolvedfilesList().push(v); }
+  clearResolvedfilesList(): void { this.resolvedfiles = undefined; }
+  getSkippedfilesList(): string[] { return (this.skippedfiles ??= []); }
   setSkippedfilesList(v: string[]): void { this.skippedfiles = v; }
-  addSkippedfiles(v: string): void { this.skippedfiles.push(v); }
-  clearSkippedfilesList(): void { this.skippedfiles = []; }
+  addSkippedfiles(v: string): void { this.getSkippedfilesList().push(v); }
+  clearSkippedfilesList(): void { this.skippedfiles = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdResolveXQ { return ProtoCmdResolveXQ.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdResolveXQ()): ProtoCmdResolveXQ {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.resolvedfiles.push(r.record(ProtoXQResolveResponse)); break;
-        case 18: m.skippedfiles.push(r.string()); break;
+        case 10: m.addResolvedfiles(r.record(ProtoXQResolveResponse)); break;
+        case 18: m.addSkippedfiles(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -3645,41 +3645,41 @@ export class ProtoCmdResolveXQ {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.resolvedfiles) w.record(10, v);
-    for (const v of this.skippedfiles) w.uint32(18).string(v);
+    if (this.resolvedfiles) for (const v of this.resolvedfiles) w.record(10, v);
+    if (this.skippedfiles) for (const v of this.skippedfiles) w.uint32(18).string(v);
   }
   toObject(): ObjectForm {
     return {
-      resolvedfilesList: this.resolvedfiles.map((v) => v.toObject()),
-      skippedfilesList: this.skippedfiles.slice(),
+      resolvedfilesList: this.getResolvedfilesList().map((v) => v.toObject()),
+      skippedfilesList: this.getSkippedfilesList().slice(),
     };
   }
 }
 
 export class ProtoCmdRestoreItem {
   static readonly typeName = 'ProtoCmdRestoreItem';
-  private restoreditems = new Map<string, ProtoVersionItem>();
-  getRestoreditemsMap(): Map<string, ProtoVersionItem> { return this.restoreditems; }
-  clearRestoreditemsMap(): void { this.restoreditems = new Map(); }
+  private restoreditems: Map<string, ProtoVersionItem> | undefined = undefined;
+  getRestoreditemsMap(): Map<string, ProtoVersionItem> { return (this.restoreditems ??= new Map()); }
+  clearRestoreditemsMap(): void { this.restoreditems = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRestoreItem { return ProtoCmdRestoreItem.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdRestoreItem()): ProtoCmdRestoreItem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: r.recordEntry(m.restoreditems, ProtoVersionItem); break;
+        case 10: r.recordEntry(m.getRestoreditemsMap(), ProtoVersionItem); break;
         default: r.skipField(tag);
       }
     }
-    m.restoreditems = inKeyOrder(m.restoreditems);
+    if (m.restoreditems) m.restoreditems = inKeyOrder(m.restoreditems);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    w.recordMap(10, this.restoreditems);
+    if (this.restoreditems) w.recordMap(10, this.restoreditems);
   }
   toObject(): ObjectForm {
     return {
-      restoreditemsMap: Array.from(inKeyOrder(this.restoreditems), ([k, v]) => [k, v.toObject()]),
+      restoreditemsMap: Array.from(inKeyOrder(this.getRestoreditemsMap()), ([k, v]) => [k, v.toObject()]),
     };
   }
 }
@@ -3688,13 +3688,13 @@ export class ProtoCmdRestoreVersion {
   static readonly typeName = 'ProtoCmdRestoreVersion';
   private change = '';
   private flushed = false;
-  private ops = new Map<string, ProtoRestoreVersionResult>();
+  private ops: Map<string, ProtoRestoreVersionResult> | undefined = undefined;
   getChange(): string { return this.change; }
   setChange(v: string): void { this.change = v; }
   getFlushed(): boolean { return this.flushed; }
   setFlushed(v: boolean): void { this.flushed = v; }
-  getOpsMap(): Map<string, ProtoRestoreVersionResult> { return this.ops; }
-  clearOpsMap(): void { this.ops = new Map(); }
+  getOpsMap(): Map<string, ProtoRestoreVersionResult> { return (this.ops ??= new Map()); }
+  clearOpsMap(): void { this.ops = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdRestoreVersion { return ProtoCmdRestoreVersion.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdRestoreVersion()): ProtoCmdRestoreVersion {
     while (r.pos < end) {
@@ -3702,24 +3702,24 @@ export class ProtoCmdRestoreVersion {
       switch (tag) {
         case 10: m.change = r.string(); break;
         case 16: m.flushed = r.bool(); break;
-        case 26: r.recordEntry(m.ops, ProtoRestoreVersionResult); break;
+        case 26: r.recordEntry(m.getOpsMap(), ProtoRestoreVersionResult); break;
         default: r.skipField(tag);
       }
     }
-    m.ops = inKeyOrder(m.ops);
+    if (m.ops) m.ops = inKeyOrder(m.ops);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.change) w.uint32(10).string(this.change);
     if (this.flushed) w.uint32(16).bool(this.flushed);
-    w.recordMap(26, this.ops);
+    if (this.ops) w.recordMap(26, this.ops);
   }
   toObject(): ObjectForm {
     return {
       change: this.change,
       flushed: this.flushed,
-      opsMap: Array.from(inKeyOrder(this.ops), ([k, v]) => [k, v.toObject()]),
+      opsMap: Array.from(inKeyOrder(this.getOpsMap()), ([k, v]) => [k, v.toObject()]),
     };
   }
 }
@@ -3727,20 +3727,20 @@ export class ProtoCmdRestoreVersion {
 export class ProtoCmdShelveChangelist {
   static readonly typeName = 'ProtoCmdShelveChangelist';
   private changelist = '';
-  private files: ProtoXQChangeFileResponse[] = [];
+  private files: ProtoXQChangeFileResponse[] | undefined = undefined;
   getChangelist(): string { return this.changelist; }
   setChangelist(v: string): void { this.changelist = v; }
-  getFilesList(): ProtoXQChangeFileResponse[] { return this.files; }
+  getFilesList(): ProtoXQChangeFileResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQChangeFileResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQChangeFileResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
+  addFiles(v: ProtoXQChangeFileResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdShelveChangelist { return ProtoCmdShelveChangelist.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdShelveChangelist()): ProtoCmdShelveChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.changelist = r.string(); break;
-        case 18: m.files.push(r.record(ProtoXQChangeFileResponse)); break;
+        case 18: m.addFiles(r.record(ProtoXQChangeFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -3749,12 +3749,12 @@ export class ProtoCmdShelveChangelist {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.changelist) w.uint32(10).string(this.changelist);
-    for (const v of this.files) w.record(18, v);
+    if (this.files) for (const v of this.files) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
       changelist: this.changelist,
-      filesList: this.files.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
     };
   }
 }
@@ -3802,56 +3802,56 @@ export class ProtoCmdSquashVersion {
 
 export class ProtoCmdStage {
   static readonly typeName = 'ProtoCmdStage';
-  private items = new Map<string, ProtoStatusItem>();
-  getItemsMap(): Map<string, ProtoStatusItem> { return this.items; }
-  clearItemsMap(): void { this.items = new Map(); }
+  private items: Map<string, ProtoStatusItem> | undefined = undefined;
+  getItemsMap(): Map<string, ProtoStatusItem> { return (this.items ??= new Map()); }
+  clearItemsMap(): void { this.items = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdStage { return ProtoCmdStage.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdStage()): ProtoCmdStage {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: r.recordEntry(m.items, ProtoStatusItem); break;
+        case 10: r.recordEntry(m.getItemsMap(), ProtoStatusItem); break;
         default: r.skipField(tag);
       }
     }
-    m.items = inKeyOrder(m.items);
+    if (m.items) m.items = inKeyOrder(m.items);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    w.recordMap(10, this.items);
+    if (this.items) w.recordMap(10, this.items);
   }
   toObject(): ObjectForm {
     return {
-      itemsMap: Array.from(inKeyOrder(this.items), ([k, v]) => [k, v.toObject()]),
+      itemsMap: Array.from(inKeyOrder(this.getItemsMap()), ([k, v]) => [k, v.toObject()]),
     };
   }
 }
 
 export class ProtoCmdStatus {
   static readonly typeName = 'ProtoCmdStatus';
-  private statuses = new Map<string, ProtoStatusItem>();
-  getStatusesMap(): Map<string, ProtoStatusItem> { return this.statuses; }
-  clearStatusesMap(): void { this.statuses = new Map(); }
+  private statuses: Map<string, ProtoStatusItem> | undefined = undefined;
+  getStatusesMap(): Map<string, ProtoStatusItem> { return (this.statuses ??= new Map()); }
+  clearStatusesMap(): void { this.statuses = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdStatus { return ProtoCmdStatus.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdStatus()): ProtoCmdStatus {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: r.recordEntry(m.statuses, ProtoStatusItem); break;
+        case 10: r.recordEntry(m.getStatusesMap(), ProtoStatusItem); break;
         default: r.skipField(tag);
       }
     }
-    m.statuses = inKeyOrder(m.statuses);
+    if (m.statuses) m.statuses = inKeyOrder(m.statuses);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    w.recordMap(10, this.statuses);
+    if (this.statuses) w.recordMap(10, this.statuses);
   }
   toObject(): ObjectForm {
     return {
-      statusesMap: Array.from(inKeyOrder(this.statuses), ([k, v]) => [k, v.toObject()]),
+      statusesMap: Array.from(inKeyOrder(this.getStatusesMap()), ([k, v]) => [k, v.toObject()]),
     };
   }
 }
@@ -3936,7 +3936,7 @@ export class ProtoCmdSync {
   static readonly typeName = 'ProtoCmdSync';
   private change = '';
   private description = '';
-  private files: ProtoXQSyncFileResponse[] = [];
+  private files: ProtoXQSyncFileResponse[] | undefined = undefined;
   private haschanges = false;
   private hash = '';
   private rebasedroot = false;
@@ -3947,10 +3947,10 @@ export class ProtoCmdSync {
   setChange(v: string): void { this.change = v; }
   getDescription(): string { return this.description; }
   setDescription(v: string): void { this.description = v; }
-  getFilesList(): ProtoXQSyncFileResponse[] { return this.files; }
+  getFilesList(): ProtoXQSyncFileResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQSyncFileResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQSyncFileResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
+  addFiles(v: ProtoXQSyncFileResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
   getHaschanges(): boolean { return this.haschanges; }
   setHaschanges(v: boolean): void { this.haschanges = v; }
   getHash(): string { return this.hash; }
@@ -3970,7 +3970,7 @@ export class ProtoCmdSync {
       switch (tag) {
         case 10: m.change = r.string(); break;
         case 18: m.description = r.string(); break;
-        case 26: m.files.push(r.record(ProtoXQSyncFileResponse)); break;
+        case 26: m.addFiles(r.record(ProtoXQSyncFileResponse)); break;
         case 32: m.haschanges = r.bool(); break;
         case 42: m.hash = r.string(); break;
         case 48: m.rebasedroot = r.bool(); break;
@@ -3986,7 +3986,7 @@ export class ProtoCmdSync {
   write(w: Writer): void {
     if (this.change) w.uint32(10).string(this.change);
     if (this.description) w.uint32(18).string(this.description);
-    for (const v of this.files) w.record(26, v);
+    if (this.files) for (const v of this.files) w.record(26, v);
     if (this.haschanges) w.uint32(32).bool(this.haschanges);
     if (this.hash) w.uint32(42).string(this.hash);
     if (this.rebasedroot) w.uint32(48).bool(this.rebasedroot);
@@ -3998,7 +3998,7 @@ export class ProtoCmdSync {
     return {
       change: this.change,
       description: this.description,
-      filesList: this.files.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
       haschanges: this.haschanges,
       hash: this.hash,
       rebasedroot: this.rebasedroot,
@@ -4012,26 +4012,26 @@ export class ProtoCmdSync {
 export class ProtoCmdSyncThumb {
   static readonly typeName = 'ProtoCmdSyncThumb';
   private cachedir = '';
-  private skipped: ProtoSkippedFileResponse[] = [];
-  private thumbnails: ProtoThumbnailResponse[] = [];
+  private skipped: ProtoSkippedFileResponse[] | undefined = undefined;
+  private thumbnails: ProtoThumbnailResponse[] | undefined = undefined;
   getCachedir(): string { return this.cachedir; }
   setCachedir(v: string): void { this.cachedir = v; }
-  getSkippedList(): ProtoSkippedFileResponse[] { return this.skipped; }
+  getSkippedList(): ProtoSkippedFileResponse[] { return (this.skipped ??= []); }
   setSkippedList(v: ProtoSkippedFileResponse[]): void { this.skipped = v; }
-  addSkipped(v: ProtoSkippedFileResponse): void { this.skipped.push(v); }
-  clearSkippedList(): void { this.skipped = []; }
-  getThumbnailsList(): ProtoThumbnailResponse[] { return this.thumbnails; }
+  addSkipped(v: ProtoSkippedFileResponse): void { this.getSkippedList().push(v); }
+  clearSkippedList(): void { this.skipped = undefined; }
+  getThumbnailsList(): ProtoThumbnailResponse[] { return (this.thumbnails ??= []); }
   setThumbnailsList(v: ProtoThumbnailResponse[]): void { this.thumbnails = v; }
-  addThumbnails(v: ProtoThumbnailResponse): void { this.thumbnails.push(v); }
-  clearThumbnailsList(): void { this.thumbnails = []; }
+  addThumbnails(v: ProtoThumbnailResponse): void { this.getThumbnailsList().push(v); }
+  clearThumbnailsList(): void { this.thumbnails = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdSyncThumb { return ProtoCmdSyncThumb.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdSyncThumb()): ProtoCmdSyncThumb {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.cachedir = r.string(); break;
-        case 18: m.skipped.push(r.record(ProtoSkippedFileResponse)); break;
-        case 26: m.thumbnails.push(r.record(ProtoThumbnailResponse)); break;
+        case 18: m.addSkipped(r.record(ProtoSkippedFileResponse)); break;
+        case 26: m.addThumbnails(r.record(ProtoThumbnailResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -4040,14 +4040,14 @@ export class ProtoCmdSyncThumb {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.cachedir) w.uint32(10).string(this.cachedir);
-    for (const v of this.skipped) w.record(18, v);
-    for (const v of this.thumbnails) w.record(26, v);
+    if (this.skipped) for (const v of this.skipped) w.record(18, v);
+    if (this.thumbnails) for (const v of this.thumbnails) w.record(26, v);
   }
   toObject(): ObjectForm {
     return {
       cachedir: this.cachedir,
-      skippedList: this.skipped.map((v) => v.toObject()),
-      thumbnailsList: this.thumbnails.map((v) => v.toObject()),
+      skippedList: this.getSkippedList().map((v) => v.toObject()),
+      thumbnailsList: this.getThumbnailsList().map((v) => v.toObject()),
     };
   }
 }
@@ -4055,20 +4055,20 @@ export class ProtoCmdSyncThumb {
 export class ProtoCmdUnshelveChangelist {
   static readonly typeName = 'ProtoCmdUnshelveChangelist';
   private changelist = '';
-  private files: ProtoXQChangeFileResponse[] = [];
+  private files: ProtoXQChangeFileResponse[] | undefined = undefined;
   getChangelist(): string { return this.changelist; }
   setChangelist(v: string): void { this.changelist = v; }
-  getFilesList(): ProtoXQChangeFileResponse[] { return this.files; }
+  getFilesList(): ProtoXQChangeFileResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQChangeFileResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQChangeFileResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
+  addFiles(v: ProtoXQChangeFileResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdUnshelveChangelist { return ProtoCmdUnshelveChangelist.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdUnshelveChangelist()): ProtoCmdUnshelveChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.changelist = r.string(); break;
-        case 18: m.files.push(r.record(ProtoXQChangeFileResponse)); break;
+        case 18: m.addFiles(r.record(ProtoXQChangeFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -4077,12 +4077,12 @@ export class ProtoCmdUnshelveChangelist {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.changelist) w.uint32(10).string(this.changelist);
-    for (const v of this.files) w.record(18, v);
+    if (this.files) for (const v of this.files) w.record(18, v);
   }
   toObject(): ObjectForm {
     return {
       changelist: this.changelist,
-      filesList: this.files.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
     };
   }
 }
@@ -4092,17 +4092,17 @@ export class ProtoCmdUnshelveToExperiment {
   private changelist = '';
   private experimentid = '';
   private experimentname = '';
-  private files: ProtoXQChangeFileResponse[] = [];
+  private files: ProtoXQChangeFileResponse[] | undefined = undefined;
   getChangelist(): string { return this.changelist; }
   setChangelist(v: string): void { this.changelist = v; }
   getExperimentid(): string { return this.experimentid; }
   setExperimentid(v: string): void { this.experimentid = v; }
   getExperimentname(): string { return this.experimentname; }
   setExperimentname(v: string): void { this.experimentname = v; }
-  getFilesList(): ProtoXQChangeFileResponse[] { return this.files; }
+  getFilesList(): ProtoXQChangeFileResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQChangeFileResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQChangeFileResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
+  addFiles(v: ProtoXQChangeFileResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdUnshelveToExperiment { return ProtoCmdUnshelveToExperiment.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdUnshelveToExperiment()): ProtoCmdUnshelveToExperiment {
     while (r.pos < end) {
@@ -4111,7 +4111,7 @@ export class ProtoCmdUnshelveToExperiment {
         case 10: m.changelist = r.string(); break;
         case 18: m.experimentid = r.string(); break;
         case 26: m.experimentname = r.string(); break;
-        case 34: m.files.push(r.record(ProtoXQChangeFileResponse)); break;
+        case 34: m.addFiles(r.record(ProtoXQChangeFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -4122,31 +4122,31 @@ export class ProtoCmdUnshelveToExperiment {
     if (this.changelist) w.uint32(10).string(this.changelist);
     if (this.experimentid) w.uint32(18).string(this.experimentid);
     if (this.experimentname) w.uint32(26).string(this.experimentname);
-    for (const v of this.files) w.record(34, v);
+    if (this.files) for (const v of this.files) w.record(34, v);
   }
   toObject(): ObjectForm {
     return {
       changelist: this.changelist,
       experimentid: this.experimentid,
       experimentname: this.experimentname,
-      filesList: this.files.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdUpdateChangelist {
   static readonly typeName = 'ProtoCmdUpdateChangelist';
-  private moved: ProtoXQReopenResponse[] = [];
-  getMovedList(): ProtoXQReopenResponse[] { return this.moved; }
+  private moved: ProtoXQReopenResponse[] | undefined = undefined;
+  getMovedList(): ProtoXQReopenResponse[] { return (this.moved ??= []); }
   setMovedList(v: ProtoXQReopenResponse[]): void { this.moved = v; }
-  addMoved(v: ProtoXQReopenResponse): void { this.moved.push(v); }
-  clearMovedList(): void { this.moved = []; }
+  addMoved(v: ProtoXQReopenResponse): void { this.getMovedList().push(v); }
+  clearMovedList(): void { this.moved = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdUpdateChangelist { return ProtoCmdUpdateChangelist.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdUpdateChangelist()): ProtoCmdUpdateChangelist {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.moved.push(r.record(ProtoXQReopenResponse)); break;
+        case 10: m.addMoved(r.record(ProtoXQReopenResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -4154,21 +4154,21 @@ export class ProtoCmdUpdateChangelist {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.moved) w.record(10, v);
+    if (this.moved) for (const v of this.moved) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      movedList: this.moved.map((v) => v.toObject()),
+      movedList: this.getMovedList().map((v) => v.toObject()),
     };
   }
 }
 
 export class ProtoCmdVersionConflict {
   static readonly typeName = 'ProtoCmdVersionConflict';
-  private conflicts = new Map<string, ProtoCmdVersionItemConflict>();
+  private conflicts: Map<string, ProtoCmdVersionItemConflict> | undefined = undefined;
   private version = '';
-  getConflictsMap(): Map<string, ProtoCmdVersionItemConflict> { return this.conflicts; }
-  clearConflictsMap(): void { this.conflicts = new Map(); }
+  getConflictsMap(): Map<string, ProtoCmdVersionItemConflict> { return (this.conflicts ??= new Map()); }
+  clearConflictsMap(): void { this.conflicts = undefined; }
   getVersion(): string { return this.version; }
   setVersion(v: string): void { this.version = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdVersionConflict { return ProtoCmdVersionConflict.read(new Reader(bytes), bytes.length); }
@@ -4176,22 +4176,22 @@ export class ProtoCmdVersionConflict {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: r.recordEntry(m.conflicts, ProtoCmdVersionItemConflict); break;
+        case 10: r.recordEntry(m.getConflictsMap(), ProtoCmdVersionItemConflict); break;
         case 18: m.version = r.string(); break;
         default: r.skipField(tag);
       }
     }
-    m.conflicts = inKeyOrder(m.conflicts);
+    if (m.conflicts) m.conflicts = inKeyOrder(m.conflicts);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    w.recordMap(10, this.conflicts);
+    if (this.conflicts) w.recordMap(10, this.conflicts);
     if (this.version) w.uint32(18).string(this.version);
   }
   toObject(): ObjectForm {
     return {
-      conflictsMap: Array.from(inKeyOrder(this.conflicts), ([k, v]) => [k, v.toObject()]),
+      conflictsMap: Array.from(inKeyOrder(this.getConflictsMap()), ([k, v]) => [k, v.toObject()]),
       version: this.version,
     };
   }
@@ -4274,17 +4274,17 @@ export class ProtoCmdVersionItemConflict {
 
 export class ProtoCmdXQServers {
   static readonly typeName = 'ProtoCmdXQServers';
-  private xqservers: ProtoXQServerInfo[] = [];
-  getXqserversList(): ProtoXQServerInfo[] { return this.xqservers; }
+  private xqservers: ProtoXQServerInfo[] | undefined = undefined;
+  getXqserversList(): ProtoXQServerInfo[] { return (this.xqservers ??= []); }
   setXqserversList(v: ProtoXQServerInfo[]): void { this.xqservers = v; }
-  addXqservers(v: ProtoXQServerInfo): void { this.xqservers.push(v); }
-  clearXqserversList(): void { this.xqservers = []; }
+  addXqservers(v: ProtoXQServerInfo): void { this.getXqserversList().push(v); }
+  clearXqserversList(): void { this.xqservers = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoCmdXQServers { return ProtoCmdXQServers.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoCmdXQServers()): ProtoCmdXQServers {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.xqservers.push(r.record(ProtoXQServerInfo)); break;
+        case 10: m.addXqservers(r.record(ProtoXQServerInfo)); break;
         default: r.skipField(tag);
       }
     }
@@ -4292,11 +4292,11 @@ export class ProtoCmdXQServers {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.xqservers) w.record(10, v);
+    if (this.xqservers) for (const v of this.xqservers) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      xqserversList: this.xqservers.map((v) => v.toObject()),
+      xqserversList: this.getXqserversList().map((v) => v.toObject()),
     };
   }
 }
@@ -4382,28 +4382,28 @@ export class ProtoCreator {
 export class ProtoDetailedChange {
   static readonly typeName = 'ProtoDetailedChange';
   private changelist: ProtoXQChangesResponse | undefined = undefined;
-  private files: ProtoXQChangeFileResponse[] = [];
-  private shelvedfiles: ProtoXQChangeFileResponse[] = [];
+  private files: ProtoXQChangeFileResponse[] | undefined = undefined;
+  private shelvedfiles: ProtoXQChangeFileResponse[] | undefined = undefined;
   getChangelist(): ProtoXQChangesResponse | undefined { return this.changelist; }
   setChangelist(v: ProtoXQChangesResponse | undefined): void { this.changelist = v; }
   hasChangelist(): boolean { return this.changelist !== undefined; }
   clearChangelist(): void { this.changelist = undefined; }
-  getFilesList(): ProtoXQChangeFileResponse[] { return this.files; }
+  getFilesList(): ProtoXQChangeFileResponse[] { return (this.files ??= []); }
   setFilesList(v: ProtoXQChangeFileResponse[]): void { this.files = v; }
-  addFiles(v: ProtoXQChangeFileResponse): void { this.files.push(v); }
-  clearFilesList(): void { this.files = []; }
-  getShelvedfilesList(): ProtoXQChangeFileResponse[] { return this.shelvedfiles; }
+  addFiles(v: ProtoXQChangeFileResponse): void { this.getFilesList().push(v); }
+  clearFilesList(): void { this.files = undefined; }
+  getShelvedfilesList(): ProtoXQChangeFileResponse[] { return (this.shelvedfiles ??= []); }
   setShelvedfilesList(v: ProtoXQChangeFileResponse[]): void { this.shelvedfiles = v; }
-  addShelvedfiles(v: ProtoXQChangeFileResponse): void { this.shelvedfiles.push(v); }
-  clearShelvedfilesList(): void { this.shelvedfiles = []; }
+  addShelvedfiles(v: ProtoXQChangeFileResponse): void { this.getShelvedfilesList().push(v); }
+  clearShelvedfilesList(): void { this.shelvedfiles = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoDetailedChange { return ProtoDetailedChange.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoDetailedChange()): ProtoDetailedChange {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.changelist = r.record(ProtoXQChangesResponse); break;
-        case 18: m.files.push(r.record(ProtoXQChangeFileResponse)); break;
-        case 26: m.shelvedfiles.push(r.record(ProtoXQChangeFileResponse)); break;
+        case 18: m.addFiles(r.record(ProtoXQChangeFileResponse)); break;
+        case 26: m.addShelvedfiles(r.record(ProtoXQChangeFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -4412,14 +4412,14 @@ export class ProtoDetailedChange {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.changelist) w.record(10, this.changelist);
-    for (const v of this.files) w.record(18, v);
-    for (const v of this.shelvedfiles) w.record(26, v);
+    if (this.files) for (const v of this.files) w.record(18, v);
+    if (this.shelvedfiles) for (const v of this.shelvedfiles) w.record(26, v);
   }
   toObject(): ObjectForm {
     return {
       changelist: this.changelist?.toObject(),
-      filesList: this.files.map((v) => v.toObject()),
-      shelvedfilesList: this.shelvedfiles.map((v) => v.toObject()),
+      filesList: this.getFilesList().map((v) => v.toObject()),
+      shelvedfilesList: this.getShelvedfilesList().map((v) => v.toObject()),
     };
   }
 }
@@ -4506,73 +4506,73 @@ export class ProtoDirInfo {
 
 export class ProtoExperiment {
   static readonly typeName = 'ProtoExperiment';
-  private agentdata = new Map<string, string>();
+  private agentdata: Map<string, string> | undefined = undefined;
   private description = '';
   private id = '';
   private label = '';
-  private labels: string[] = [];
+  private labels: string[] | undefined = undefined;
   private lastsubmitted = '';
   private name = '';
-  private userdata = new Map<string, string>();
-  getAgentdataMap(): Map<string, string> { return this.agentdata; }
-  clearAgentdataMap(): void { this.agentdata = new Map(); }
+  private userdata: Map<string, string> | undefined = undefined;
+  getAgentdataMap(): Map<string, string> { return (this.agentdata ??= new Map()); }
+  clearAgentdataMap(): void { this.agentdata = undefined; }
   getDescription(): string { return this.description; }
   setDescription(v: string): void { this.description = v; }
   getId(): string { return this.id; }
   setId(v: string): void { this.id = v; }
   getLabel(): string { return this.label; }
   setLabel(v: string): void { this.label = v; }
-  getLabelsList(): string[] { return this.labels; }
+  getLabelsList(): string[] { return (this.labels ??= []); }
   setLabelsList(v: string[]): void { this.labels = v; }
-  addLabels(v: string): void { this.labels.push(v); }
-  clearLabelsList(): void { this.labels = []; }
+  addLabels(v: string): void { this.getLabelsList().push(v); }
+  clearLabelsList(): void { this.labels = undefined; }
   getLastsubmitted(): string { return this.lastsubmitted; }
   setLastsubmitted(v: string): void { this.lastsubmitted = v; }
   getName(): string { return this.name; }
   setName(v: string): void { this.name = v; }
-  getUserdataMap(): Map<string, string> { return this.userdata; }
-  clearUserdataMap(): void { this.userdata = new Map(); }
+  getUserdataMap(): Map<string, string> { return (this.userdata ??= new Map()); }
+  clearUserdataMap(): void { this.userdata = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoExperiment { return ProtoExperiment.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoExperiment()): ProtoExperiment {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: r.textEntry(m.agentdata); break;
+        case 10: r.textEntry(m.getAgentdataMap()); break;
         case 18: m.description = r.string(); break;
         case 26: m.id = r.string(); break;
         case 34: m.label = r.string(); break;
-        case 42: m.labels.push(r.string()); break;
+        case 42: m.addLabels(r.string()); break;
         case 50: m.lastsubmitted = r.string(); break;
         case 58: m.name = r.string(); break;
-        case 66: r.textEntry(m.userdata); break;
+        case 66: r.textEntry(m.getUserdataMap()); break;
         default: r.skipField(tag);
       }
     }
-    m.agentdata = inKeyOrder(m.agentdata);
-    m.userdata = inKeyOrder(m.userdata);
+    if (m.agentdata) m.agentdata = inKeyOrder(m.agentdata);
+    if (m.userdata) m.userdata = inKeyOrder(m.userdata);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    w.textMap(10, this.agentdata);
+    if (this.agentdata) w.textMap(10, this.agentdata);
     if (this.description) w.uint32(18).string(this.description);
     if (this.id) w.uint32(26).string(this.id);
     if (this.label) w.uint32(34).string(this.label);
-    for (const v of this.labels) w.uint32(42).string(v);
+    if (this.labels) for (const v of this.labels) w.uint32(42).string(v);
     if (this.lastsubmitted) w.uint32(50).string(this.lastsubmitted);
     if (this.name) w.uint32(58).string(this.name);
-    w.textMap(66, this.userdata);
+    if (this.userdata) w.textMap(66, this.userdata);
   }
   toObject(): ObjectForm {
     return {
-      agentdataMap: Array.from(inKeyOrder(this.agentdata)),
+      agentdataMap: Array.from(inKeyOrder(this.getAgentdataMap())),
       description: this.description,
       id: this.id,
       label: this.label,
-      labelsList: this.labels.slice(),
+      labelsList: this.getLabelsList().slice(),
       lastsubmitted: this.lastsubmitted,
       name: this.name,
-      userdataMap: Array.from(inKeyOrder(this.userdata)),
+      userdataMap: Array.from(inKeyOrder(this.getUserdataMap())),
     };
   }
 }
@@ -4624,17 +4624,17 @@ export class ProtoExperimentHead {
 
 export class ProtoExperimentProperties {
   static readonly typeName = 'ProtoExperimentProperties';
-  private properties: ProtoExperimentProperty[] = [];
-  getPropertiesList(): ProtoExperimentProperty[] { return this.properties; }
+  private properties: ProtoExperimentProperty[] | undefined = undefined;
+  getPropertiesList(): ProtoExperimentProperty[] { return (this.properties ??= []); }
   setPropertiesList(v: ProtoExperimentProperty[]): void { this.properties = v; }
-  addProperties(v: ProtoExperimentProperty): void { this.properties.push(v); }
-  clearPropertiesList(): void { this.properties = []; }
+  addProperties(v: ProtoExperimentProperty): void { this.getPropertiesList().push(v); }
+  clearPropertiesList(): void { this.properties = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoExperimentProperties { return ProtoExperimentProperties.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoExperimentProperties()): ProtoExperimentProperties {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.properties.push(r.record(ProtoExperimentProperty)); break;
+        case 10: m.addProperties(r.record(ProtoExperimentProperty)); break;
         default: r.skipField(tag);
       }
     }
@@ -4642,11 +4642,11 @@ export class ProtoExperimentProperties {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.properties) w.record(10, v);
+    if (this.properties) for (const v of this.properties) w.record(10, v);
   }
   toObject(): ObjectForm {
     return {
-      propertiesList: this.properties.map((v) => v.toObject()),
+      propertiesList: this.getPropertiesList().map((v) => v.toObject()),
     };
   }
 }
@@ -4788,20 +4788,20 @@ export class ProtoGraphNode {
 
 export class ProtoGraphStructure {
   static readonly typeName = 'ProtoGraphStructure';
-  private branches: string[] = [];
+  private branches: string[] | undefined = undefined;
   private encoding = '';
   private endnode = '';
   private graph = '';
   private head = '';
   private nextnode = '';
-  private nodes: ProtoGraphNode[] = [];
+  private nodes: ProtoGraphNode[] | undefined = undefined;
   private path = '';
   private rightmostlane = 0;
   private startnode = '';
-  getBranchesList(): string[] { return this.branches; }
+  getBranchesList(): string[] { return (this.branches ??= []); }
   setBranchesList(v: string[]): void { this.branches = v; }
-  addBranches(v: string): void { this.branches.push(v); }
-  clearBranchesList(): void { this.branches = []; }
+  addBranches(v: string): void { this.getBranchesList().push(v); }
+  clearBranchesList(): void { this.branches = undefined; }
   getEncoding(): string { return this.encoding; }
   setEncoding(v: string): void { this.encoding = v; }
   getEndnode(): string { return this.endnode; }
@@ -4812,10 +4812,10 @@ export class ProtoGraphStructure {
   setHead(v: string): void { this.head = v; }
   getNextnode(): string { return this.nextnode; }
   setNextnode(v: string): void { this.nextnode = v; }
-  getNodesList(): ProtoGraphNode[] { return this.nodes; }
+  getNodesList(): ProtoGraphNode[] { return (this.nodes ??= []); }
   setNodesList(v: ProtoGraphNode[]): void { this.nodes = v; }
-  addNodes(v: ProtoGraphNode): void { this.nodes.push(v); }
-  clearNodesList(): void { this.nodes = []; }
+  addNodes(v: ProtoGraphNode): void { this.getNodesList().push(v); }
+  clearNodesList(): void { this.nodes = undefined; }
   getPath(): string { return this.path; }
   setPath(v: string): void { this.path = v; }
   getRightmostlane(): number { return this.rightmostlane; }
@@ -4827,13 +4827,13 @@ export class ProtoGraphStructure {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.branches.push(r.string()); break;
+        case 10: m.addBranches(r.string()); break;
         case 18: m.encoding = r.string(); break;
         case 26: m.endnode = r.string(); break;
         case 34: m.graph = r.string(); break;
         case 42: m.head = r.string(); break;
         case 50: m.nextnode = r.string(); break;
-        case 58: m.nodes.push(r.record(ProtoGraphNode)); break;
+        case 58: m.addNodes(r.record(ProtoGraphNode)); break;
         case 66: m.path = r.string(); break;
         case 72: m.rightmostlane = r.int32(); break;
         case 82: m.startnode = r.string(); break;
@@ -4844,26 +4844,26 @@ export class ProtoGraphStructure {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.branches) w.uint32(10).string(v);
+    if (this.branches) for (const v of this.branches) w.uint32(10).string(v);
     if (this.encoding) w.uint32(18).string(this.encoding);
     if (this.endnode) w.uint32(26).string(this.endnode);
     if (this.graph) w.uint32(34).string(this.graph);
     if (this.head) w.uint32(42).string(this.head);
     if (this.nextnode) w.uint32(50).string(this.nextnode);
-    for (const v of this.nodes) w.record(58, v);
+    if (this.nodes) for (const v of this.nodes) w.record(58, v);
     if (this.path) w.uint32(66).string(this.path);
     if (this.rightmostlane) w.uint32(72).int32(this.rightmostlane);
     if (this.startnode) w.uint32(82).string(this.startnode);
   }
   toObject(): ObjectForm {
     return {
-      branchesList: this.branches.slice(),
+      branchesList: this.getBranchesList().slice(),
       encoding: this.encoding,
       endnode: this.endnode,
       graph: this.graph,
       head: this.head,
       nextnode: this.nextnode,
-      nodesList: this.nodes.map((v) => v.toObject()),
+      nodesList: this.getNodesList().map((v) => v.toObject()),
       path: this.path,
       rightmostlane: this.rightmostlane,
       startnode: this.startnode,
@@ -5141,17 +5141,17 @@ export class ProtoOrvikErrorPayload_ConnectionContext {
 
 export class ProtoOrvikErrorPayload_FilesOpen {
   static readonly typeName = 'ProtoOrvikErrorPayload_FilesOpen';
-  private depotpaths: string[] = [];
-  getDepotpathsList(): string[] { return this.depotpaths; }
+  private depotpaths: string[] | undefined = undefined;
+  getDepotpathsList(): string[] { return (this.depotpaths ??= []); }
   setDepotpathsList(v: string[]): void { this.depotpaths = v; }
-  addDepotpaths(v: string): void { this.depotpaths.push(v); }
-  clearDepotpathsList(): void { this.depotpaths = []; }
+  addDepotpaths(v: string): void { this.getDepotpathsList().push(v); }
+  clearDepotpathsList(): void { this.depotpaths = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorPayload_FilesOpen { return ProtoOrvikErrorPayload_FilesOpen.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoOrvikErrorPayload_FilesOpen()): ProtoOrvikErrorPayload_FilesOpen {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.depotpaths.push(r.string()); break;
+        case 10: m.addDepotpaths(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -5159,11 +5159,11 @@ export class ProtoOrvikErrorPayload_FilesOpen {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.depotpaths) w.uint32(10).string(v);
+    if (this.depotpaths) for (const v of this.depotpaths) w.uint32(10).string(v);
   }
   toObject(): ObjectForm {
     return {
-      depotpathsList: this.depotpaths.slice(),
+      depotpathsList: this.getDepotpathsList().slice(),
     };
   }
 }
@@ -5197,17 +5197,17 @@ export class ProtoOrvikErrorPayload_GenericSubmit {
 
 export class ProtoOrvikErrorPayload_UnresolvedFiles {
   static readonly typeName = 'ProtoOrvikErrorPayload_UnresolvedFiles';
-  private depotpaths: string[] = [];
-  getDepotpathsList(): string[] { return this.depotpaths; }
+  private depotpaths: string[] | undefined = undefined;
+  getDepotpathsList(): string[] { return (this.depotpaths ??= []); }
   setDepotpathsList(v: string[]): void { this.depotpaths = v; }
-  addDepotpaths(v: string): void { this.depotpaths.push(v); }
-  clearDepotpathsList(): void { this.depotpaths = []; }
+  addDepotpaths(v: string): void { this.getDepotpathsList().push(v); }
+  clearDepotpathsList(): void { this.depotpaths = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikErrorPayload_UnresolvedFiles { return ProtoOrvikErrorPayload_UnresolvedFiles.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoOrvikErrorPayload_UnresolvedFiles()): ProtoOrvikErrorPayload_UnresolvedFiles {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.depotpaths.push(r.string()); break;
+        case 10: m.addDepotpaths(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -5215,11 +5215,11 @@ export class ProtoOrvikErrorPayload_UnresolvedFiles {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.depotpaths) w.uint32(10).string(v);
+    if (this.depotpaths) for (const v of this.depotpaths) w.uint32(10).string(v);
   }
   toObject(): ObjectForm {
     return {
-      depotpathsList: this.depotpaths.slice(),
+      depotpathsList: this.getDepotpathsList().slice(),
     };
   }
 }
@@ -5319,17 +5319,17 @@ export class ProtoOrvikSubmitChangelist {
   private change = '';
   private locked = '';
   private submittedchange = '';
-  private submittedfiles: ProtoXQFileResponse[] = [];
+  private submittedfiles: ProtoXQFileResponse[] | undefined = undefined;
   getChange(): string { return this.change; }
   setChange(v: string): void { this.change = v; }
   getLocked(): string { return this.locked; }
   setLocked(v: string): void { this.locked = v; }
   getSubmittedchange(): string { return this.submittedchange; }
   setSubmittedchange(v: string): void { this.submittedchange = v; }
-  getSubmittedfilesList(): ProtoXQFileResponse[] { return this.submittedfiles; }
+  getSubmittedfilesList(): ProtoXQFileResponse[] { return (this.submittedfiles ??= []); }
   setSubmittedfilesList(v: ProtoXQFileResponse[]): void { this.submittedfiles = v; }
-  addSubmittedfiles(v: ProtoXQFileResponse): void { this.submittedfiles.push(v); }
-  clearSubmittedfilesList(): void { this.submittedfiles = []; }
+  addSubmittedfiles(v: ProtoXQFileResponse): void { this.getSubmittedfilesList().push(v); }
+  clearSubmittedfilesList(): void { this.submittedfiles = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoOrvikSubmitChangelist { return ProtoOrvikSubmitChangelist.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoOrvikSubmitChangelist()): ProtoOrvikSubmitChangelist {
     while (r.pos < end) {
@@ -5338,7 +5338,7 @@ export class ProtoOrvikSubmitChangelist {
         case 10: m.change = r.string(); break;
         case 18: m.locked = r.string(); break;
         case 26: m.submittedchange = r.string(); break;
-        case 34: m.submittedfiles.push(r.record(ProtoXQFileResponse)); break;
+        case 34: m.addSubmittedfiles(r.record(ProtoXQFileResponse)); break;
         default: r.skipField(tag);
       }
     }
@@ -5349,14 +5349,14 @@ export class ProtoOrvikSubmitChangelist {
     if (this.change) w.uint32(10).string(this.change);
     if (this.locked) w.uint32(18).string(this.locked);
     if (this.submittedchange) w.uint32(26).string(this.submittedchange);
-    for (const v of this.submittedfiles) w.record(34, v);
+    if (this.submittedfiles) for (const v of this.submittedfiles) w.record(34, v);
   }
   toObject(): ObjectForm {
     return {
       change: this.change,
       locked: this.locked,
       submittedchange: this.submittedchange,
-      submittedfilesList: this.submittedfiles.map((v) => v.toObject()),
+      submittedfilesList: this.getSubmittedfilesList().map((v) => v.toObject()),
     };
   }
 }
@@ -5397,32 +5397,32 @@ export class ProtoReference {
 export class ProtoRemoveResult {
   static readonly typeName = 'ProtoRemoveResult';
   private lastreplacement = '';
-  private removedexchanges: ProtoVersionExchange[] = [];
-  private removedversions: string[] = [];
+  private removedexchanges: ProtoVersionExchange[] | undefined = undefined;
+  private removedversions: string[] | undefined = undefined;
   private updatedhead = false;
-  private updatedrefs: string[] = [];
-  private warnings: string[] = [];
+  private updatedrefs: string[] | undefined = undefined;
+  private warnings: string[] | undefined = undefined;
   private wasdryrun = false;
   getLastreplacement(): string { return this.lastreplacement; }
   setLastreplacement(v: string): void { this.lastreplacement = v; }
-  getRemovedexchangesList(): ProtoVersionExchange[] { return this.removedexchanges; }
+  getRemovedexchangesList(): ProtoVersionExchange[] { return (this.removedexchanges ??= []); }
   setRemovedexchangesList(v: ProtoVersionExchange[]): void { this.removedexchanges = v; }
-  addRemovedexchanges(v: ProtoVersionExchange): void { this.removedexchanges.push(v); }
-  clearRemovedexchangesList(): void { this.removedexchanges = []; }
-  getRemovedversionsList(): string[] { return this.removedversions; }
+  addRemovedexchanges(v: ProtoVersionExchange): void { this.getRemovedexchangesList().push(v); }
+  clearRemovedexchangesList(): void { this.removedexchanges = undefined; }
+  getRemovedversionsList(): string[] { return (this.removedversions ??= []); }
   setRemovedversionsList(v: string[]): void { this.removedversions = v; }
-  addRemovedversions(v: string): void { this.removedversions.push(v); }
-  clearRemovedversionsList(): void { this.removedversions = []; }
+  addRemovedversions(v: string): void { this.getRemovedversionsList().push(v); }
+  clearRemovedversionsList(): void { this.removedversions = undefined; }
   getUpdatedhead(): boolean { return this.updatedhead; }
   setUpdatedhead(v: boolean): void { this.updatedhead = v; }
-  getUpdatedrefsList(): string[] { return this.updatedrefs; }
+  getUpdatedrefsList(): string[] { return (this.updatedrefs ??= []); }
   setUpdatedrefsList(v: string[]): void { this.updatedrefs = v; }
-  addUpdatedrefs(v: string): void { this.updatedrefs.push(v); }
-  clearUpdatedrefsList(): void { this.updatedrefs = []; }
-  getWarningsList(): string[] { return this.warnings; }
+  addUpdatedrefs(v: string): void { this.getUpdatedrefsList().push(v); }
+  clearUpdatedrefsList(): void { this.updatedrefs = undefined; }
+  getWarningsList(): string[] { return (this.warnings ??= []); }
   setWarningsList(v: string[]): void { this.warnings = v; }
-  addWarnings(v: string): void { this.warnings.push(v); }
-  clearWarningsList(): void { this.warnings = []; }
+  addWarnings(v: string): void { this.getWarningsList().push(v); }
+  clearWarningsList(): void { this.warnings = undefined; }
   getWasdryrun(): boolean { return this.wasdryrun; }
   setWasdryrun(v: boolean): void { this.wasdryrun = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoRemoveResult { return ProtoRemoveResult.read(new Reader(bytes), bytes.length); }
@@ -5431,11 +5431,11 @@ export class ProtoRemoveResult {
       const tag = r.uint32();
       switch (tag) {
         case 10: m.lastreplacement = r.string(); break;
-        case 18: m.removedexchanges.push(r.record(ProtoVersionExchange)); break;
-        case 26: m.removedversions.push(r.string()); break;
+        case 18: m.addRemovedexchanges(r.record(ProtoVersionExchange)); break;
+        case 26: m.addRemovedversions(r.string()); break;
         case 32: m.updatedhead = r.bool(); break;
-        case 42: m.updatedrefs.push(r.string()); break;
-        case 50: m.warnings.push(r.string()); break;
+        case 42: m.addUpdatedrefs(r.string()); break;
+        case 50: m.addWarnings(r.string()); break;
         case 56: m.wasdryrun = r.bool(); break;
         default: r.skipField(tag);
       }
@@ -5445,21 +5445,21 @@ export class ProtoRemoveResult {
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.lastreplacement) w.uint32(10).string(this.lastreplacement);
-    for (const v of this.removedexchanges) w.record(18, v);
-    for (const v of this.removedversions) w.uint32(26).string(v);
+    if (this.removedexchanges) for (const v of this.removedexchanges) w.record(18, v);
+    if (this.removedversions) for (const v of this.removedversions) w.uint32(26).string(v);
     if (this.updatedhead) w.uint32(32).bool(this.updatedhead);
-    for (const v of this.updatedrefs) w.uint32(42).string(v);
-    for (const v of this.warnings) w.uint32(50).string(v);
+    if (this.updatedrefs) for (const v of this.updatedrefs) w.uint32(42).string(v);
+    if (this.warnings) for (const v of this.warnings) w.uint32(50).string(v);
     if (this.wasdryrun) w.uint32(56).bool(this.wasdryrun);
   }
   toObject(): ObjectForm {
     return {
       lastreplacement: this.lastreplacement,
-      removedexchangesList: this.removedexchanges.map((v) => v.toObject()),
-      removedversionsList: this.removedversions.slice(),
+      removedexchangesList: this.getRemovedexchangesList().map((v) => v.toObject()),
+      removedversionsList: this.getRemovedversionsList().slice(),
       updatedhead: this.updatedhead,
-      updatedrefsList: this.updatedrefs.slice(),
-      warningsList: this.warnings.slice(),
+      updatedrefsList: this.getUpdatedrefsList().slice(),
+      warningsList: this.getWarningsList().slice(),
       wasdryrun: this.wasdryrun,
     };
   }
@@ -5879,12 +5879,12 @@ export class ProtoStorageArea {
 
 export class ProtoStorageReport {
   static readonly typeName = 'ProtoStorageReport';
-  private areas: ProtoStorageArea[] = [];
+  private areas: ProtoStorageArea[] | undefined = undefined;
   private total = 0;
-  getAreasList(): ProtoStorageArea[] { return this.areas; }
+  getAreasList(): ProtoStorageArea[] { return (this.areas ??= []); }
   setAreasList(v: ProtoStorageArea[]): void { this.areas = v; }
-  addAreas(v: ProtoStorageArea): void { this.areas.push(v); }
-  clearAreasList(): void { this.areas = []; }
+  addAreas(v: ProtoStorageArea): void { this.getAreasList().push(v); }
+  clearAreasList(): void { this.areas = undefined; }
   getTotal(): number { return this.total; }
   setTotal(v: number): void { this.total = v; }
   static deserializeBinary(bytes: Uint8Array): ProtoStorageReport { return ProtoStorageReport.read(new Reader(bytes), bytes.length); }
@@ -5892,7 +5892,7 @@ export class ProtoStorageReport {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.areas.push(r.record(ProtoStorageArea)); break;
+        case 10: m.addAreas(r.record(ProtoStorageArea)); break;
         case 16: m.total = r.int64Number(); break;
         default: r.skipField(tag);
       }
@@ -5901,12 +5901,12 @@ export class ProtoStorageReport {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.areas) w.record(10, v);
+    if (this.areas) for (const v of this.areas) w.record(10, v);
     if (this.total) w.uint32(16).int64Number(this.total);
   }
   toObject(): ObjectForm {
     return {
-      areasList: this.areas.map((v) => v.toObject()),
+      areasList: this.getAreasList().map((v) => v.toObject()),
       total: this.total,
     };
   }
@@ -6049,68 +6049,68 @@ export class ProtoUnrecognizedObject {
 
 export class ProtoVersion {
   static readonly typeName = 'ProtoVersion';
-  private agentdata = new Map<string, string>();
+  private agentdata: Map<string, string> | undefined = undefined;
   private date = 0;
   private hash = '';
-  private items = new Map<string, ProtoVersionItem>();
-  private labels: string[] = [];
+  private items: Map<string, ProtoVersionItem> | undefined = undefined;
+  private labels: string[] | undefined = undefined;
   private message = '';
-  private userdata = new Map<string, string>();
-  getAgentdataMap(): Map<string, string> { return this.agentdata; }
-  clearAgentdataMap(): void { this.agentdata = new Map(); }
+  private userdata: Map<string, string> | undefined = undefined;
+  getAgentdataMap(): Map<string, string> { return (this.agentdata ??= new Map()); }
+  clearAgentdataMap(): void { this.agentdata = undefined; }
   getDate(): number { return this.date; }
   setDate(v: number): void { this.date = v; }
   getHash(): string { return this.hash; }
   setHash(v: string): void { this.hash = v; }
-  getItemsMap(): Map<string, ProtoVersionItem> { return this.items; }
-  clearItemsMap(): void { this.items = new Map(); }
-  getLabelsList(): string[] { return this.labels; }
+  getItemsMap(): Map<string, ProtoVersionItem> { return (this.items ??= new Map()); }
+  clearItemsMap(): void { this.items = undefined; }
+  getLabelsList(): string[] { return (this.labels ??= []); }
   setLabelsList(v: string[]): void { this.labels = v; }
-  addLabels(v: string): void { this.labels.push(v); }
-  clearLabelsList(): void { this.labels = []; }
+  addLabels(v: string): void { this.getLabelsList().push(v); }
+  clearLabelsList(): void { this.labels = undefined; }
   getMessage(): string { return this.message; }
   setMessage(v: string): void { this.message = v; }
-  getUserdataMap(): Map<string, string> { return this.userdata; }
-  clearUserdataMap(): void { this.userdata = new Map(); }
+  getUserdataMap(): Map<string, string> { return (this.userdata ??= new Map()); }
+  clearUserdataMap(): void { this.userdata = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersion { return ProtoVersion.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoVersion()): ProtoVersion {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: r.textEntry(m.agentdata); break;
+        case 10: r.textEntry(m.getAgentdataMap()); break;
         case 16: m.date = r.int64Number(); break;
         case 26: m.hash = r.string(); break;
-        case 34: r.recordEntry(m.items, ProtoVersionItem); break;
-        case 42: m.labels.push(r.string()); break;
+        case 34: r.recordEntry(m.getItemsMap(), ProtoVersionItem); break;
+        case 42: m.addLabels(r.string()); break;
         case 50: m.message = r.string(); break;
-        case 58: r.textEntry(m.userdata); break;
+        case 58: r.textEntry(m.getUserdataMap()); break;
         default: r.skipField(tag);
       }
     }
-    m.agentdata = inKeyOrder(m.agentdata);
-    m.items = inKeyOrder(m.items);
-    m.userdata = inKeyOrder(m.userdata);
+    if (m.agentdata) m.agentdata = inKeyOrder(m.agentdata);
+    if (m.items) m.items = inKeyOrder(m.items);
+    if (m.userdata) m.userdata = inKeyOrder(m.userdata);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    w.textMap(10, this.agentdata);
+    if (this.agentdata) w.textMap(10, this.agentdata);
     if (this.date) w.uint32(16).int64Number(this.date);
     if (this.hash) w.uint32(26).string(this.hash);
-    w.recordMap(34, this.items);
-    for (const v of this.labels) w.uint32(42).string(v);
+    if (this.items) w.recordMap(34, this.items);
+    if (this.labels) for (const v of this.labels) w.uint32(42).string(v);
     if (this.message) w.uint32(50).string(this.message);
-    w.textMap(58, this.userdata);
+    if (this.userdata) w.textMap(58, this.userdata);
   }
   toObject(): ObjectForm {
     return {
-      agentdataMap: Array.from(inKeyOrder(this.agentdata)),
+      agentdataMap: Array.from(inKeyOrder(this.getAgentdataMap())),
       date: this.date,
       hash: this.hash,
-      itemsMap: Array.from(inKeyOrder(this.items), ([k, v]) => [k, v.toObject()]),
-      labelsList: this.labels.slice(),
+      itemsMap: Array.from(inKeyOrder(this.getItemsMap()), ([k, v]) => [k, v.toObject()]),
+      labelsList: this.getLabelsList().slice(),
       message: this.message,
-      userdataMap: Array.from(inKeyOrder(this.userdata)),
+      userdataMap: Array.from(inKeyOrder(this.getUserdataMap())),
     };
   }
 }
@@ -6156,23 +6156,23 @@ export class ProtoVersionExchange {
 
 export class ProtoVersionItem {
   static readonly typeName = 'ProtoVersionItem';
-  private agentdata = new Map<string, string>();
+  private agentdata: Map<string, string> | undefined = undefined;
   private hash = '';
-  private labels: string[] = [];
+  private labels: string[] | undefined = undefined;
   private path = '';
   private revision = 0;
   private stats: ProtoVersionStats | undefined = undefined;
   private symlink = '';
   private type = '';
-  private userdata = new Map<string, string>();
-  getAgentdataMap(): Map<string, string> { return this.agentdata; }
-  clearAgentdataMap(): void { this.agentdata = new Map(); }
+  private userdata: Map<string, string> | undefined = undefined;
+  getAgentdataMap(): Map<string, string> { return (this.agentdata ??= new Map()); }
+  clearAgentdataMap(): void { this.agentdata = undefined; }
   getHash(): string { return this.hash; }
   setHash(v: string): void { this.hash = v; }
-  getLabelsList(): string[] { return this.labels; }
+  getLabelsList(): string[] { return (this.labels ??= []); }
   setLabelsList(v: string[]): void { this.labels = v; }
-  addLabels(v: string): void { this.labels.push(v); }
-  clearLabelsList(): void { this.labels = []; }
+  addLabels(v: string): void { this.getLabelsList().push(v); }
+  clearLabelsList(): void { this.labels = undefined; }
   getPath(): string { return this.path; }
   setPath(v: string): void { this.path = v; }
   getRevision(): number { return this.revision; }
@@ -6185,99 +6185,99 @@ export class ProtoVersionItem {
   setSymlink(v: string): void { this.symlink = v; }
   getType(): string { return this.type; }
   setType(v: string): void { this.type = v; }
-  getUserdataMap(): Map<string, string> { return this.userdata; }
-  clearUserdataMap(): void { this.userdata = new Map(); }
+  getUserdataMap(): Map<string, string> { return (this.userdata ??= new Map()); }
+  clearUserdataMap(): void { this.userdata = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionItem { return ProtoVersionItem.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoVersionItem()): ProtoVersionItem {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: r.textEntry(m.agentdata); break;
+        case 10: r.textEntry(m.getAgentdataMap()); break;
         case 18: m.hash = r.string(); break;
-        case 26: m.labels.push(r.string()); break;
+        case 26: m.addLabels(r.string()); break;
         case 34: m.path = r.string(); break;
         case 40: m.revision = r.int64Number(); break;
         case 50: m.stats = r.record(ProtoVersionStats); break;
         case 58: m.symlink = r.string(); break;
         case 66: m.type = r.string(); break;
-        case 74: r.textEntry(m.userdata); break;
+        case 74: r.textEntry(m.getUserdataMap()); break;
         default: r.skipField(tag);
       }
     }
-    m.agentdata = inKeyOrder(m.agentdata);
-    m.userdata = inKeyOrder(m.userdata);
+    if (m.agentdata) m.agentdata = inKeyOrder(m.agentdata);
+    if (m.userdata) m.userdata = inKeyOrder(m.userdata);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    w.textMap(10, this.agentdata);
+    if (this.agentdata) w.textMap(10, this.agentdata);
     if (this.hash) w.uint32(18).string(this.hash);
-    for (const v of this.labels) w.uint32(26).string(v);
+    if (this.labels) for (const v of this.labels) w.uint32(26).string(v);
     if (this.path) w.uint32(34).string(this.path);
     if (this.revision) w.uint32(40).int64Number(this.revision);
     if (this.stats) w.record(50, this.stats);
     if (this.symlink) w.uint32(58).string(this.symlink);
     if (this.type) w.uint32(66).string(this.type);
-    w.textMap(74, this.userdata);
+    if (this.userdata) w.textMap(74, this.userdata);
   }
   toObject(): ObjectForm {
     return {
-      agentdataMap: Array.from(inKeyOrder(this.agentdata)),
+      agentdataMap: Array.from(inKeyOrder(this.getAgentdataMap())),
       hash: this.hash,
-      labelsList: this.labels.slice(),
+      labelsList: this.getLabelsList().slice(),
       path: this.path,
       revision: this.revision,
       stats: this.stats?.toObject(),
       symlink: this.symlink,
       type: this.type,
-      userdataMap: Array.from(inKeyOrder(this.userdata)),
+      userdataMap: Array.from(inKeyOrder(this.getUserdataMap())),
     };
   }
 }
 
 export class ProtoVersionItemComparison {
   static readonly typeName = 'ProtoVersionItemComparison';
-  private added: ProtoVersionItem[] = [];
-  private modified: ProtoVersionItem[] = [];
-  private modifiedpairs: ProtoVersionItemRenamed[] = [];
-  private removed: ProtoVersionItem[] = [];
-  private renamed: ProtoVersionItemRenamed[] = [];
-  private untouched: ProtoVersionItem[] = [];
-  getAddedList(): ProtoVersionItem[] { return this.added; }
+  private added: ProtoVersionItem[] | undefined = undefined;
+  private modified: ProtoVersionItem[] | undefined = undefined;
+  private modifiedpairs: ProtoVersionItemRenamed[] | undefined = undefined;
+  private removed: ProtoVersionItem[] | undefined = undefined;
+  private renamed: ProtoVersionItemRenamed[] | undefined = undefined;
+  private untouched: ProtoVersionItem[] | undefined = undefined;
+  getAddedList(): ProtoVersionItem[] { return (this.added ??= []); }
   setAddedList(v: ProtoVersionItem[]): void { this.added = v; }
-  addAdded(v: ProtoVersionItem): void { this.added.push(v); }
-  clearAddedList(): void { this.added = []; }
-  getModifiedList(): ProtoVersionItem[] { return this.modified; }
+  addAdded(v: ProtoVersionItem): void { this.getAddedList().push(v); }
+  clearAddedList(): void { this.added = undefined; }
+  getModifiedList(): ProtoVersionItem[] { return (this.modified ??= []); }
   setModifiedList(v: ProtoVersionItem[]): void { this.modified = v; }
-  addModified(v: ProtoVersionItem): void { this.modified.push(v); }
-  clearModifiedList(): void { this.modified = []; }
-  getModifiedpairsList(): ProtoVersionItemRenamed[] { return this.modifiedpairs; }
+  addModified(v: ProtoVersionItem): void { this.getModifiedList().push(v); }
+  clearModifiedList(): void { this.modified = undefined; }
+  getModifiedpairsList(): ProtoVersionItemRenamed[] { return (this.modifiedpairs ??= []); }
   setModifiedpairsList(v: ProtoVersionItemRenamed[]): void { this.modifiedpairs = v; }
-  addModifiedpairs(v: ProtoVersionItemRenamed): void { this.modifiedpairs.push(v); }
-  clearModifiedpairsList(): void { this.modifiedpairs = []; }
-  getRemovedList(): ProtoVersionItem[] { return this.removed; }
+  addModifiedpairs(v: ProtoVersionItemRenamed): void { this.getModifiedpairsList().push(v); }
+  clearModifiedpairsList(): void { this.modifiedpairs = undefined; }
+  getRemovedList(): ProtoVersionItem[] { return (this.removed ??= []); }
   setRemovedList(v: ProtoVersionItem[]): void { this.removed = v; }
-  addRemoved(v: ProtoVersionItem): void { this.removed.push(v); }
-  clearRemovedList(): void { this.removed = []; }
-  getRenamedList(): ProtoVersionItemRenamed[] { return this.renamed; }
+  addRemoved(v: ProtoVersionItem): void { this.getRemovedList().push(v); }
+  clearRemovedList(): void { this.removed = undefined; }
+  getRenamedList(): ProtoVersionItemRenamed[] { return (this.renamed ??= []); }
   setRenamedList(v: ProtoVersionItemRenamed[]): void { this.renamed = v; }
-  addRenamed(v: ProtoVersionItemRenamed): void { this.renamed.push(v); }
-  clearRenamedList(): void { this.renamed = []; }
-  getUntouchedList(): ProtoVersionItem[] { return this.untouched; }
+  addRenamed(v: ProtoVersionItemRenamed): void { this.getRenamedList().push(v); }
+  clearRenamedList(): void { this.renamed = undefined; }
+  getUntouchedList(): ProtoVersionItem[] { return (this.untouched ??= []); }
   setUntouchedList(v: ProtoVersionItem[]): void { this.untouched = v; }
-  addUntouched(v: ProtoVersionItem): void { this.untouched.push(v); }
-  clearUntouchedList(): void { this.untouched = []; }
+  addUntouched(v: ProtoVersionItem): void { this.getUntouchedList().push(v); }
+  clearUntouchedList(): void { this.untouched = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionItemComparison { return ProtoVersionItemComparison.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoVersionItemComparison()): ProtoVersionItemComparison {
     while (r.pos < end) {
       const tag = r.uint32();
       switch (tag) {
-        case 10: m.added.push(r.record(ProtoVersionItem)); break;
-        case 18: m.modified.push(r.record(ProtoVersionItem)); break;
-        case 26: m.modifiedpairs.push(r.record(ProtoVersionItemRenamed)); break;
-        case 34: m.removed.push(r.record(ProtoVersionItem)); break;
-        case 42: m.renamed.push(r.record(ProtoVersionItemRenamed)); break;
-        case 50: m.untouched.push(r.record(ProtoVersionItem)); break;
+        case 10: m.addAdded(r.record(ProtoVersionItem)); break;
+        case 18: m.addModified(r.record(ProtoVersionItem)); break;
+        case 26: m.addModifiedpairs(r.record(ProtoVersionItemRenamed)); break;
+        case 34: m.addRemoved(r.record(ProtoVersionItem)); break;
+        case 42: m.addRenamed(r.record(ProtoVersionItemRenamed)); break;
+        case 50: m.addUntouched(r.record(ProtoVersionItem)); break;
         default: r.skipField(tag);
       }
     }
@@ -6285,21 +6285,21 @@ export class ProtoVersionItemComparison {
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
-    for (const v of this.added) w.record(10, v);
-    for (const v of this.modified) w.record(18, v);
-    for (const v of this.modifiedpairs) w.record(26, v);
-    for (const v of this.removed) w.record(34, v);
-    for (const v of this.renamed) w.record(42, v);
-    for (const v of this.untouched) w.record(50, v);
+    if (this.added) for (const v of this.added) w.record(10, v);
+    if (this.modified) for (const v of this.modified) w.record(18, v);
+    if (this.modifiedpairs) for (const v of this.modifiedpairs) w.record(26, v);
+    if (this.removed) for (const v of this.removed) w.record(34, v);
+    if (this.renamed) for (const v of this.renamed) w.record(42, v);
+    if (this.untouched) for (const v of this.untouched) w.record(50, v);
   }
   toObject(): ObjectForm {
     return {
-      addedList: this.added.map((v) => v.toObject()),
-      modifiedList: this.modified.map((v) => v.toObject()),
-      modifiedpairsList: this.modifiedpairs.map((v) => v.toObject()),
-      removedList: this.removed.map((v) => v.toObject()),
-      renamedList: this.renamed.map((v) => v.toObject()),
-      untouchedList: this.untouched.map((v) => v.toObject()),
+      addedList: this.getAddedList().map((v) => v.toObject()),
+      modifiedList: this.getModifiedList().map((v) => v.toObject()),
+      modifiedpairsList: this.getModifiedpairsList().map((v) => v.toObject()),
+      removedList: this.getRemovedList().map((v) => v.toObject()),
+      renamedList: this.getRenamedList().map((v) => v.toObject()),
+      untouchedList: this.getUntouchedList().map((v) => v.toObject()),
     };
   }
 }
@@ -6346,17 +6346,17 @@ export class ProtoVersionReachabilityPath {
   private experimentid = '';
   private experimentlabel = '';
   private experimentname = '';
-  private lineage: string[] = [];
+  private lineage: string[] | undefined = undefined;
   getExperimentid(): string { return this.experimentid; }
   setExperimentid(v: string): void { this.experimentid = v; }
   getExperimentlabel(): string { return this.experimentlabel; }
   setExperimentlabel(v: string): void { this.experimentlabel = v; }
   getExperimentname(): string { return this.experimentname; }
   setExperimentname(v: string): void { this.experimentname = v; }
-  getLineageList(): string[] { return this.lineage; }
+  getLineageList(): string[] { return (this.lineage ??= []); }
   setLineageList(v: string[]): void { this.lineage = v; }
-  addLineage(v: string): void { this.lineage.push(v); }
-  clearLineageList(): void { this.lineage = []; }
+  addLineage(v: string): void { this.getLineageList().push(v); }
+  clearLineageList(): void { this.lineage = undefined; }
   static deserializeBinary(bytes: Uint8Array): ProtoVersionReachabilityPath { return ProtoVersionReachabilityPath.read(new Reader(bytes), bytes.length); }
   static read(r: Reader, end: number, m = new ProtoVersionReachabilityPath()): ProtoVersionReachabilityPath {
     while (r.pos < end) {
@@ -6365,7 +6365,7 @@ export class ProtoVersionReachabilityPath {
         case 10: m.experimentid = r.string(); break;
         case 18: m.experimentlabel = r.string(); break;
         case 26: m.experimentname = r.string(); break;
-        case 34: m.lineage.push(r.string()); break;
+        case 34: m.addLineage(r.string()); break;
         default: r.skipField(tag);
       }
     }
@@ -6376,14 +6376,14 @@ export class ProtoVersionReachabilityPath {
     if (this.experimentid) w.uint32(10).string(this.experimentid);
     if (this.experimentlabel) w.uint32(18).string(this.experimentlabel);
     if (this.experimentname) w.uint32(26).string(this.experimentname);
-    for (const v of this.lineage) w.uint32(34).string(v);
+    if (this.lineage) for (const v of this.lineage) w.uint32(34).string(v);
   }
   toObject(): ObjectForm {
     return {
       experimentid: this.experimentid,
       experimentlabel: this.experimentlabel,
       experimentname: this.experimentname,
-      lineageList: this.lineage.slice(),
+      lineageList: this.getLineageList().slice(),
     };
   }
 }
@@ -6836,7 +6836,7 @@ export class ProtoXQFstatResponse {
   static readonly typeName = 'ProtoXQFstatResponse';
   private action = '';
   private actionowner = '';
-  private attributes = new Map<string, string>();
+  private attributes: Map<string, string> | undefined = undefined;
   private change = '';
   private depotfile = '';
   private effectivecomponenttype = '';
@@ -6850,9 +6850,9 @@ export class ProtoXQFstatResponse {
   private headtime = '';
   private headtype = '';
   private ismapped = false;
-  private openattributes = new Map<string, string>();
+  private openattributes: Map<string, string> | undefined = undefined;
   private otherlock = false;
-  private otheropens: ProtoXQFstatResponseOtherOpen[] = [];
+  private otheropens: ProtoXQFstatResponseOtherOpen[] | undefined = undefined;
   private ourlock = false;
   private pathpermissions = '';
   private pathsource = '';
@@ -6863,8 +6863,8 @@ export class ProtoXQFstatResponse {
   setAction(v: string): void { this.action = v; }
   getActionowner(): string { return this.actionowner; }
   setActionowner(v: string): void { this.actionowner = v; }
-  getAttributesMap(): Map<string, string> { return this.attributes; }
-  clearAttributesMap(): void { this.attributes = new Map(); }
+  getAttributesMap(): Map<string, string> { return (this.attributes ??= new Map()); }
+  clearAttributesMap(): void { this.attributes = undefined; }
   getChange(): string { return this.change; }
   setChange(v: string): void { this.change = v; }
   getDepotfile(): string { return this.depotfile; }
@@ -6891,14 +6891,14 @@ export class ProtoXQFstatResponse {
   setHeadtype(v: string): void { this.headtype = v; }
   getIsmapped(): boolean { return this.ismapped; }
   setIsmapped(v: boolean): void { this.ismapped = v; }
-  getOpenattributesMap(): Map<string, string> { return this.openattributes; }
-  clearOpenattributesMap(): void { this.openattributes = new Map(); }
+  getOpenattributesMap(): Map<string, string> { return (this.openattributes ??= new Map()); }
+  clearOpenattributesMap(): void { this.openattributes = undefined; }
   getOtherlock(): boolean { return this.otherlock; }
   setOtherlock(v: boolean): void { this.otherlock = v; }
-  getOtheropensList(): ProtoXQFstatResponseOtherOpen[] { return this.otheropens; }
+  getOtheropensList(): ProtoXQFstatResponseOtherOpen[] { return (this.otheropens ??= []); }
   setOtheropensList(v: ProtoXQFstatResponseOtherOpen[]): void { this.otheropens = v; }
-  addOtheropens(v: ProtoXQFstatResponseOtherOpen): void { this.otheropens.push(v); }
-  clearOtheropensList(): void { this.otheropens = []; }
+  addOtheropens(v: ProtoXQFstatResponseOtherOpen): void { this.getOtheropensList().push(v); }
+  clearOtheropensList(): void { this.otheropens = undefined; }
   getOurlock(): boolean { return this.ourlock; }
   setOurlock(v: boolean): void { this.ourlock = v; }
   getPathpermissions(): string { return this.pathpermissions; }
@@ -6918,7 +6918,7 @@ export class ProtoXQFstatResponse {
       switch (tag) {
         case 10: m.action = r.string(); break;
         case 18: m.actionowner = r.string(); break;
-        case 26: r.textEntry(m.attributes); break;
+        case 26: r.textEntry(m.getAttributesMap()); break;
         case 34: m.change = r.string(); break;
         case 42: m.depotfile = r.string(); break;
         case 50: m.effectivecomponenttype = r.string(); break;
@@ -6932,9 +6932,9 @@ export class ProtoXQFstatResponse {
         case 114: m.headtime = r.string(); break;
         case 122: m.headtype = r.string(); break;
         case 128: m.ismapped = r.bool(); break;
-        case 138: r.textEntry(m.openattributes); break;
+        case 138: r.textEntry(m.getOpenattributesMap()); break;
         case 144: m.otherlock = r.bool(); break;
-        case 154: m.otheropens.push(r.record(ProtoXQFstatResponseOtherOpen)); break;
+        case 154: m.addOtheropens(r.record(ProtoXQFstatResponseOtherOpen)); break;
         case 160: m.ourlock = r.bool(); break;
         case 170: m.pathpermissions = r.string(); break;
         case 178: m.pathsource = r.string(); break;
@@ -6944,15 +6944,15 @@ export class ProtoXQFstatResponse {
         default: r.skipField(tag);
       }
     }
-    m.attributes = inKeyOrder(m.attributes);
-    m.openattributes = inKeyOrder(m.openattributes);
+    if (m.attributes) m.attributes = inKeyOrder(m.attributes);
+    if (m.openattributes) m.openattributes = inKeyOrder(m.openattributes);
     return m;
   }
   serializeBinary(): Uint8Array { const w = new Writer(); this.write(w); return w.finish(); }
   write(w: Writer): void {
     if (this.action) w.uint32(10).string(this.action);
     if (this.actionowner) w.uint32(18).string(this.actionowner);
-    w.textMap(26, this.attributes);
+    if (this.attributes) w.textMap(26, this.attributes);
     if (this.change) w.uint32(34).string(this.change);
     if (this.depotfile) w.uint32(42).string(this.depotfile);
     if (this.effectivecomponenttype) w.uint32(50).string(this.effectivecomponenttype);
@@ -6966,9 +6966,9 @@ export class ProtoXQFstatResponse {
     if (this.headtime) w.uint32(114).string(this.headtime);
     if (this.headtype) w.uint32(122).string(this.headtype);
     if (this.ismapped) w.uint32(128).bool(this.ismapped);
-    w.textMap(138, this.openattributes);
+    if (this.openattributes) w.textMap(138, this.openattributes);
     if (this.otherlock) w.uint32(144).bool(this.otherlock);
-    for (const v of this.otheropens) w.record(154, v);
+    if (this.otheropens) for (const v of this.otheropens) w.record(154, v);
     if (this.ourlock) w.uint32(160).bool(this.ourlock);
     if (this.pathpermissions) w.uint32(170).string(this.pathpermissions);
     if (this.pathsource) w.uint32(178).string(this.pathsource);
@@ -6980,7 +6980,7 @@ export class ProtoXQFstatResponse {
     return {
       action: this.action,
       actionowner: this.actionowner,
-      attributesMap: Array.from(inKeyOrder(this.attributes)),
+      attributesMap: Array.from(inKeyOrder(this.getAttributesMap())),
       change: this.change,
       depotfile: this.depotfile,
       effectivecomponenttype: this.effectivecomponenttype,
@@ -6994,9 +6994,9 @@ export class ProtoXQFstatResponse {
       headtime: this.headtime,
       headtype: this.headtype,
       ismapped: this.ismapped,
-      openattributesMap: Array.from(inKeyOrder(this.openattributes)),
+      openattributesMap: Array.from(inKeyOrder(this.getOpenattributesMap())),
       otherlock: this.otherlock,
-      otheropensList: this.otheropens.map((v) => v.toObject()),
+      otheropensList: this.getOtheropensList().map((v) => v.toObject()),
       ourlock: this.ourlock,
       pathpermissions: this.pathpermissions,
       pathsource: this.pathsource,
