@@ -52,9 +52,11 @@ export function tasksOf(texts: readonly string[]): Tasks {
   return { bytes, ends, start: 0 };
 }
 
-export function textOf({ bytes, ends, start }: Tasks, i: number): string {
-  return Buffer.from(bytes).toString('utf8', i ? ends[i - 1] : start, ends[i]);
+export function bytesOf({ bytes, ends, start }: Tasks, i: number): Buffer {
+  return Buffer.from(bytes).subarray(i ? ends[i - 1] : start, ends[i]);
 }
+
+export const textOf = (tasks: Tasks, i: number): string => bytesOf(tasks, i).toString();
 
 /** Takes tasks until none is left. */
 export function takePart(jobs: Jobs, { id, job, tasks, next, begun }: Order): Part {

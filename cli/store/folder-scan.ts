@@ -117,11 +117,11 @@ function enter(folder: string): boolean {
 
 /**
  * Looks at a folder and compares it with the versions. What the last scan saw saves reading files that are still the
- * same. What is closed to us stays in the versions as it is.
+ * same. What is closed to us stays in the versions as it is. With `only`, nothing else in the folder is looked at.
  */
-export function scanFolder(comparison: Comparison, path: string, last?: Seen): Seen | undefined {
+export function scanFolder(comparison: Comparison, path: string, last?: Seen, only?: string[]): Seen | undefined {
   const { root, rules, reader, everything } = comparison;
-  const names = list(diskPath(root, path), namesIn);
+  const names = only ?? list(diskPath(root, path), namesIn);
   if (names === 'gone') return undefined;
   const head = reader.folderHash(comparison.head, path);
   const stage = reader.folderHash(comparison.stage, path);
@@ -138,7 +138,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen): S
     missing: [],
   };
   if (names === 'closed') return { ...unseen, path };
-  const [current, next] = [reader.items(head), reader.items(stage)];
+  const [current, next] = [head, stage].map((hash) => pick(reader.items(hash), only)) as [Folder, Folder];
   const contentOf = memory(comparison, path, last);
   /** The kind of item that the disk has an answer for, by name. */
   const answered = new Map<string, string>();
@@ -174,6 +174,10 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen): S
   }
   addMissing(comparison, path, [current, next], answered, seen.missing);
   return seen;
+}
+
+function pick(items: Folder, only: readonly string[] | undefined): Folder {
+  return only ? new Map([...items].filter(([name]) => only.includes(name))) : items;
 }
 
 function fileIn(items: Folder, name: string): Item | undefined {

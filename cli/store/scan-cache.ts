@@ -77,16 +77,18 @@ function readShared(path: string): SharedArrayBuffer {
   }
 }
 
-export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, texts: readonly string[]): void {
-  const parts = texts.map((text) => Buffer.from(text));
+/** One that the last scan has left may serve again as it is. */
+export type CacheText = string | Buffer;
+
+export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, texts: readonly CacheText[]): void {
+  const parts = texts.map((text) => (typeof text === 'string' ? Buffer.from(text) : text));
   let end = 0;
-  const body = Buffer.concat(parts);
   const { head, stage, rules, count } = cache;
   const ends = parts.map((part) => (end += part.length));
   const header = Buffer.from(JSON.stringify({ layout, home: homeOf(folder), head, stage, rules, count, ends }));
   const size = Buffer.alloc(headerSize);
   size.writeUInt32LE(header.length);
-  replaceQuietly(folder, cachePath(folder), Buffer.concat([size, header, body]));
+  replaceQuietly(folder, cachePath(folder), Buffer.concat([size, header, ...parts]));
 }
 
 /** The record of one folder, without reading the others. */

@@ -1,10 +1,21 @@
-import { Crew, tasksOf, textOf } from './crew.ts';
+import { bytesOf, Crew, tasksOf, textOf } from './crew.ts';
+import { diskPath } from './disk-names.ts';
+import { statsAt } from './files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
 import { readIgnoreFile } from './rules.ts';
-import { findSeen, forgetLearned, readLearned, readScanCache, writeScanCache, type ScanCache } from './scan-cache.ts';
+import {
+  findSeen,
+  forgetLearned,
+  readLearned,
+  readScanCache,
+  writeScanCache,
+  type CacheText,
+  type ScanCache,
+} from './scan-cache.ts';
 import {
   collect,
   comparisonOf,
+  countOf,
   entered,
   textFor,
   type FolderText,
@@ -60,6 +71,22 @@ export function scanOne(store: Store, state: State, path: string): Found[] {
   return found.filter((each) => !each.path.includes('/', start));
 }
 
+/** The changes of some files, without a look at any other. Nothing when one of them is a folder, or lies behind a link. */
+export function scanFiles(store: Store, state: State, paths: readonly string[]): Found[] | undefined {
+  const { setting } = settingFor(store, state, { untouched: false, everything: false }, undefined);
+  const comparison = comparisonOf(setting);
+  const found: Found[] = [];
+  const byFolder = Map.groupBy(new Set(paths), (path) => path.slice(0, Math.max(0, path.lastIndexOf('/'))));
+  const isFolder = (path: string): boolean => statsAt(diskPath(store.root, path))?.isDirectory() ?? false;
+  for (const [folder, inner] of byFolder) {
+    for (let at = folder; at; at = at.slice(0, Math.max(0, at.lastIndexOf('/')))) if (!isFolder(at)) return undefined;
+    if (inner.some(isFolder)) return undefined;
+    const names = inner.map((path) => path.slice(folder ? folder.length + 1 : 0));
+    collect(scanFolder(comparison, folder, undefined, names)!, false, found);
+  }
+  return found;
+}
+
 function settingFor(
   { root, folder }: Store,
   state: State,
@@ -90,7 +117,7 @@ function settingFor(
 interface Outcome {
   found: Found[];
   /** The texts of the new cache; nothing when the old one still holds. */
-  texts: string[] | undefined;
+  texts: CacheText[] | undefined;
   count: number;
 }
 
@@ -99,23 +126,36 @@ async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcom
   const crew = await Crew.start('scan', setting, Math.min(mostHelpers, Math.floor(cache.count / namesAgain)));
   const parts = await crew.share<Scanned | undefined>('again', cache.texts);
   if (!parts.every((part) => part !== undefined)) return undefined;
+  const left = new Set(parts.flatMap((part) => part.left));
+  if (left.size) return withoutLeft(setting, cache, parts, left);
   const found = parts.flatMap((part) => part.found);
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
   if (same) return { found, texts: undefined, count: cache.count };
+  // Where nothing has changed, the text of the last scan serves again.
+  const texts = parts.flatMap((part, i): CacheText[] =>
+    part.folders ? textsOf(part.folders) : [bytesOf(cache.texts, i)],
+  );
+  return { found, texts, count: parts.reduce((sum, { count }) => sum + count, 0) };
+}
+
+/** A folder that has gone, or has given way to a link, takes along all that was seen below it. */
+function withoutLeft(
+  setting: ScanSetting,
+  cache: ScanCache,
+  parts: readonly Scanned[],
+  left: ReadonlySet<string>,
+): Outcome {
   const folders = parts.flatMap(
     (part, i) => part.folders ?? (JSON.parse(textOf(cache.texts, i)) as Seen[]).map(textFor),
   );
-  const left = new Set(parts.flatMap((part) => part.left));
-  if (!left.size) return { found, ...textsOf(folders) };
-  // A folder that has gone, or has given way to a link, takes along all that was seen below it.
   const kept = folders.filter(({ path }) => {
     for (let at = path.length; at > 0; at = path.lastIndexOf('/', at - 1))
       if (left.has(path.slice(0, at))) return false;
     return true;
   });
-  const still: Found[] = [];
-  for (const { text } of kept) collect(JSON.parse(text) as Seen, setting.untouched, still);
-  return { found: still, ...textsOf(kept) };
+  const found: Found[] = [];
+  for (const { text } of kept) collect(JSON.parse(text) as Seen, setting.untouched, found);
+  return { found, texts: textsOf(kept), count: countOf(kept) };
 }
 
 async function scanFirst(setting: ScanSetting): Promise<Outcome> {
@@ -138,13 +178,13 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
       folders.push(...part.folders!);
     }
   }
-  return { found, ...textsOf(folders) };
+  return { found, texts: textsOf(folders), count: countOf(folders) };
 }
 
 /** Puts the records of folders together into texts of about the same size. */
-function textsOf(folders: readonly FolderText[]): { texts: string[]; count: number } {
+function textsOf(folders: readonly FolderText[]): string[] {
   const texts: string[] = [];
-  let [part, size, count]: [string[], number, number] = [[], 0, 0];
+  let [part, size]: [string[], number] = [[], 0];
   const close = (): void => {
     if (part.length) texts.push(`[${part.join()}]`);
     [part, size] = [[], 0];
@@ -152,9 +192,8 @@ function textsOf(folders: readonly FolderText[]): { texts: string[]; count: numb
   for (const folder of folders) {
     part.push(folder.text);
     size += folder.count;
-    count += folder.count;
     if (size > taskSize) close();
   }
   close();
-  return { texts, count };
+  return texts;
 }

@@ -3,7 +3,7 @@ import { Failure } from '../failure.ts';
 import { stagedState } from './folder-scan.ts';
 import { keepFiles } from './keep.ts';
 import { ObjectWriter } from './objects.ts';
-import { scan, topFolders } from './scan.ts';
+import { scan, scanFiles, topFolders, type Found } from './scan.ts';
 import { change, openStore, pathIn, type State, type Store } from './state.ts';
 import { statusItem } from './status.ts';
 import { Bit, workingBits } from './status-bits.ts';
@@ -15,9 +15,12 @@ interface StageInput {
   paths: readonly string[];
 }
 
+/** More files than these are found faster by a scan, which knows what it has seen before. */
+const fewFiles = 100;
+
 /** A test for paths that are among the given ones or below one of them. */
-export function selection(store: Store, paths: readonly string[]): (path: string) => boolean {
-  const chosen = new Set(paths.map((path) => pathIn(store, path)));
+function selection(paths: readonly string[]): (path: string) => boolean {
+  const chosen = new Set(paths);
   if (chosen.has('')) return () => true;
   return (path) => {
     for (let at = path; at; at = at.slice(0, Math.max(0, at.lastIndexOf('/')))) if (chosen.has(at)) return true;
@@ -33,16 +36,23 @@ function checkName({ 'stage-name': name = 'main' }: StageInput): void {
 export async function stage(input: StageInput): Promise<ProtoCmdStage> {
   checkName(input);
   const store = openStore(input.workdir);
-  const isChosen = selection(store, input.paths);
+  const paths = input.paths.map((path) => pathIn(store, path));
+  const isChosen = selection(paths);
   return change(store, async (state) => {
-    await stageChanges(store, state, isChosen);
+    const found = paths.length <= fewFiles ? scanFiles(store, state, paths) : undefined;
+    await stageChanges(store, state, isChosen, found);
     return reply(staged(store, state, isChosen));
   });
 }
 
 /** Stores what has changed in the chosen files, and puts it into the next version. */
-export async function stageChanges(store: Store, state: State, isChosen: (path: string) => boolean): Promise<void> {
-  const found = await scan(store, state, { untouched: false, everything: false });
+export async function stageChanges(
+  store: Store,
+  state: State,
+  isChosen: (path: string) => boolean,
+  known?: readonly Found[],
+): Promise<void> {
+  const found = known ?? (await scan(store, state, { untouched: false, everything: false }));
   const changed = found.filter((each) => each.state & workingBits && !each.isFolder && isChosen(each.path));
   const present = changed.filter((each) => !(each.state & Bit.deleted)).map(({ path }) => path);
   const kept = await keepFiles(store, present);
@@ -54,7 +64,7 @@ export async function stageChanges(store: Store, state: State, isChosen: (path: 
 export async function unstage(input: StageInput): Promise<ProtoCmdStage> {
   checkName(input);
   const store = openStore(input.workdir);
-  const isChosen = selection(store, input.paths);
+  const isChosen = selection(input.paths.map((path) => pathIn(store, path)));
   return change(store, async (state) => {
     const taken = staged(store, state, isChosen);
     await editStage(
