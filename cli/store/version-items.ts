@@ -1,5 +1,4 @@
 import {
-  ProtoVersion,
   ProtoVersionItem,
   ProtoVersionItemComparison,
   ProtoVersionItemRenamed,
@@ -8,8 +7,6 @@ import {
 import { storedText } from './objects.ts';
 import type { Store } from './state.ts';
 import { differences, type Item, type TreeReader } from './tree.ts';
-import { messageOf } from './version-files.ts';
-import type { Version } from './version-list.ts';
 
 export function versionItem(store: Store, path: string, item: Item): ProtoVersionItem {
   const result = new ProtoVersionItem();
@@ -22,17 +19,6 @@ export function versionItem(store: Store, path: string, item: Item): ProtoVersio
   stats.setSize(item.size);
   stats.setMtime(item.mtime);
   result.setStats(stats);
-  return result;
-}
-
-/** A version with all that it holds, folders included. */
-export function fullVersion(store: Store, reader: TreeReader, version: Version): ProtoVersion {
-  const result = new ProtoVersion();
-  result.setHash(version.hash);
-  result.setDate(version.date);
-  result.setMessage(messageOf(store, version));
-  const items = result.getItemsMap();
-  for (const [path, item] of reader.all(version.tree)) items.set(path, versionItem(store, path, item));
   return result;
 }
 

@@ -10,6 +10,7 @@ import {
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
+import { fullVersion } from './full-version.ts';
 import { topFolders } from './scan.ts';
 import { change, openStore, readState, type State, type Store } from './state.ts';
 import {
@@ -23,7 +24,7 @@ import {
 } from './timeline.ts';
 import { TreeReader } from './tree.ts';
 import { messageOf, removeVersionFiles, writeVersion } from './version-files.ts';
-import { comparison, fullVersion } from './version-items.ts';
+import { comparison } from './version-items.ts';
 import type { Version } from './version-list.ts';
 
 export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVersions {
@@ -70,7 +71,9 @@ export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion
     if (state.stage === null && !input['allow-empty-stage'])
       throw new Failure('refused', 'Nothing is staged, so there is nothing to make a version of.');
     const version = addVersion(store, state, topFolders(state).stage, input.description ?? '');
-    return fill(new ProtoCmdCreateVersion(), { version: fullVersion(store, new TreeReader(store.folder), version) });
+    return fill(new ProtoCmdCreateVersion(), {
+      version: fullVersion(store, new TreeReader(store.folder), version, true),
+    });
   });
 }
 

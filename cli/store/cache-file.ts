@@ -1,0 +1,80 @@
+import { closeSync, fstatSync, mkdirSync, openSync, readSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { replaceWith } from './files.ts';
+
+// What saves time and nothing else: where such a file is missing, damaged or can't be written, everything works without
+// it. Each begins with a line of JSON, and what belongs to it follows.
+
+interface Line {
+  layout: number;
+  home: string;
+}
+
+/**
+ * What only the folder of this very store is called. What came along with a workspace from elsewhere has another one,
+ * and could say anything: it is not believed.
+ */
+function homeOf(folder: string): string {
+  const { ino, birthtimeMs } = statSync(folder);
+  return `${ino}-${birthtimeMs}`;
+}
+
+export const cachePath = (folder: string, name: string): string => join(folder, 'cache', name);
+
+/** The memory can be shared between threads. `start` is where the part after the line begins. */
+export function readCache<H>(
+  folder: string,
+  name: string,
+  layout: number,
+): { header: H; bytes: SharedArrayBuffer; start: number } | undefined {
+  try {
+    const bytes = readShared(cachePath(folder, name));
+    const all = Buffer.from(bytes);
+    const start = all.indexOf('\n') + 1;
+    const { layout: own, home, ...header } = JSON.parse(all.toString('utf8', 0, start)) as Line;
+    return own === layout && home === homeOf(folder) ? { header: header as H, bytes, start } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function readShared(path: string): SharedArrayBuffer {
+  const file = openSync(path, 'r');
+  try {
+    const bytes = new SharedArrayBuffer(fstatSync(file).size);
+    const all = Buffer.from(bytes);
+    for (let done = 0, length = 1; length; done += length) length = readSync(file, all, done, all.length - done, null);
+    return bytes;
+  } finally {
+    closeSync(file);
+  }
+}
+
+/** `layout` is counted up when the form changes, so that older files are not misread. */
+export function writeCache(
+  folder: string,
+  name: string,
+  layout: number,
+  header: object,
+  parts: readonly Uint8Array[],
+): void {
+  quietly(() => {
+    const line = Buffer.from(`${JSON.stringify({ layout, home: homeOf(folder), ...header })}\n`);
+    replaceQuietly(folder, cachePath(folder, name), Buffer.concat([line, ...parts]));
+  });
+}
+
+export function replaceQuietly(folder: string, path: string, data: string | Buffer): void {
+  quietly(() => {
+    mkdirSync(dirname(path), { recursive: true });
+    replaceWith(folder, path, (temporary) => writeFileSync(temporary, data));
+  });
+}
+
+export function quietly(work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    if (!(error instanceof Error && 'code' in error)) throw error;
+  }
+}

@@ -1,0 +1,111 @@
+import { ProtoVersion } from '../../desktop/ui/schema/index.ts';
+import { fill } from '../fill.ts';
+import { readCache, writeCache } from './cache-file.ts';
+import type { Store } from './state.ts';
+import type { Item, TreeReader } from './tree.ts';
+import { messageOf } from './version-files.ts';
+import { versionItem } from './version-items.ts';
+import type { Version } from './version-list.ts';
+
+// A version of 100,000 files differs from the one before it in a few. So its items are kept in the form in which they
+// were sent the last time, and only those of changed folders are made anew.
+
+/** The bytes of all items below a folder. */
+interface Piece {
+  /** The listing of the folder. */
+  hash: string;
+  /** Counted from the beginning of the folder above. */
+  start: number;
+  length: number;
+  inner: [name: string, piece: Piece][];
+}
+
+const [name, layout] = ['items', 1];
+
+/** A version with all that it holds, folders included. */
+class FullVersion extends ProtoVersion {
+  private readonly items_: readonly Uint8Array[];
+
+  constructor(items: readonly Uint8Array[]) {
+    super();
+    this.items_ = items;
+  }
+
+  override write(writer: Parameters<ProtoVersion['write']>[0]): void {
+    super.write(writer);
+    for (const part of this.items_) writer.raw(part);
+  }
+
+  override toObject(): ReturnType<ProtoVersion['toObject']> {
+    return ProtoVersion.deserializeBinary(this.serializeBinary()).toObject();
+  }
+}
+
+/** With `keep`, the next version is made quickly from this one. */
+export function fullVersion(store: Store, reader: TreeReader, version: Version, keep = false): ProtoVersion {
+  const cache = readCache<{ piece: Piece }>(store.folder, name, layout);
+  const sent = cache && { piece: cache.header.piece, bytes: Buffer.from(cache.bytes, cache.start) };
+  const gatherer = new Gatherer(store, reader, sent?.bytes);
+  const piece = gatherer.folder('', version.tree, sent?.piece, 0);
+  if (keep && piece.hash !== sent?.piece.hash) writeCache(store.folder, name, layout, { piece }, gatherer.parts);
+  const { hash, date } = version;
+  return fill<ProtoVersion>(new FullVersion(gatherer.parts), { hash, date, message: messageOf(store, version) });
+}
+
+class Gatherer {
+  readonly parts: Uint8Array[] = [];
+  private length = 0;
+  private readonly store: Store;
+  private readonly reader: TreeReader;
+  private readonly sent: Buffer | undefined;
+
+  constructor(store: Store, reader: TreeReader, sent: Buffer | undefined) {
+    this.store = store;
+    this.reader = reader;
+    this.sent = sent;
+  }
+
+  /** Adds what lies below a folder, in the order of the paths. */
+  folder(path: string, hash: string, before: Piece | undefined, start: number): Piece {
+    if (before?.hash === hash) {
+      this.add(this.sent!.subarray(start, start + before.length));
+      return before;
+    }
+    const begin = this.length;
+    const known = new Map(before?.inner);
+    const piece: Piece = { hash, start: 0, length: 0, inner: [] };
+    let run = new ProtoVersion();
+    for (const [key, item] of inPathOrder(this.reader.items(hash))) {
+      if (!key.endsWith('/')) {
+        run.getItemsMap().set(path + key, versionItem(this.store, path + key, item));
+        continue;
+      }
+      this.add(run.serializeBinary());
+      run = new ProtoVersion();
+      const old = known.get(key);
+      const from = this.length - begin;
+      const inner = this.folder(path + key, item.hash, old, start + (old?.start ?? 0));
+      piece.inner.push([key, { ...inner, start: from }]);
+    }
+    this.add(run.serializeBinary());
+    return { ...piece, length: this.length - begin };
+  }
+
+  private add(bytes: Uint8Array): void {
+    if (bytes.length) this.parts.push(bytes);
+    this.length += bytes.length;
+  }
+}
+
+/** Each item by its name, and each folder once more, with a "/", where what it holds has its place. */
+function inPathOrder(items: Iterable<[string, Item]>): [key: string, item: Item][] {
+  const all = [...items].flatMap(([key, item]): [string, Item][] =>
+    item.type === 'D'
+      ? [
+          [key, item],
+          [`${key}/`, item],
+        ]
+      : [[key, item]],
+  );
+  return all.sort(([a], [b]) => (a < b ? -1 : 1));
+}
