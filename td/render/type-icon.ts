@@ -70,7 +70,7 @@ export function typeIcon(extension: string): string {
   const { color, mark } = families.find(({ extensions }) => extensions.split(' ').includes(extension)) ?? plain;
   const label = extension.length > 5 ? '' : escape(extension.toUpperCase());
   const [size, top] = label ? [40, 46] : [48, 58];
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="20 18 120 120" width="120" height="120">
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="16 13 130 130" width="130" height="130">
     <path d="M46 30a7 7 0 017-7h38l25 25v78a7 7 0 01-7 7H53a7 7 0 01-7-7z" fill="#50565f"/>
     <path d="M91 23l25 25H97a6 6 0 01-6-6z" fill="#7c838d"/>
     <svg x="${81 - size / 2}" y="${top}" width="${size}" height="${size}" viewBox="0 0 48 48">
@@ -84,5 +84,5 @@ export function typeIcon(extension: string): string {
 
 export async function drawTypeIcon(extension: string, edge: number): Promise<Picture> {
   const drawing = Buffer.from(typeIcon(extension));
-  return await shrink(open(drawing, (72 * edge) / 120), edge);
+  return await shrink(open(drawing, (72 * edge) / 130), edge);
 }

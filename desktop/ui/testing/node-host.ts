@@ -34,6 +34,9 @@ export interface NodeHost extends PageHost {
 let folder = '';
 const removeFolder = (): void => rmSync(folder, { recursive: true, force: true });
 
+/** What every window asks for when it opens. */
+const usualAnswers: ChannelAnswers = { 'get-td-serverinfo': () => null };
+
 /** A clipboard and a window that exist in memory only. */
 function memoryCalls(window: WindowState): Partial<Answers> {
   let text = '';
@@ -110,7 +113,7 @@ export function installNodeHost(options: NodeHostOptions = {}): NodeHost {
   const listeners = new Map<string, Set<Listener>>();
   const sent: unknown[][] = [];
   const answer = (channel: string, payload: unknown[]): unknown => {
-    const handler = options.answers?.[channel];
+    const handler = { ...usualAnswers, ...options.answers }[channel];
     if (!handler) throw new Error(`Nobody answers on "${channel}".`);
     return handler(...payload);
   };

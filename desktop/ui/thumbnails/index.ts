@@ -1,1 +1,3 @@
 export * from './preview.service.ts';
+export * from './thumbnail-attributes.service.ts';
+export * from './thumbnail-queue.ts';

@@ -5,7 +5,7 @@ import * as film from './film.ts';
 /** What a grid shows of a file: its picture, or the film or sound itself. */
 @Component({
   selector: 'orvik-item-picture',
-  host: { class: 'picture', '[class.symbol]': 'previewType() === PreviewType.IMAGE' },
+  host: { class: 'picture', '[class.symbol]': 'isSymbol()' },
   template: `
     @switch (previewType()) {
       @case (PreviewType.VIDEO) {
@@ -24,7 +24,7 @@ import * as film from './film.ts';
         <audio controls preload="none" [src]="toFileUrl(path())"></audio>
       }
       @default {
-        <img alt="" [src]="thumb()" />
+        <img alt="" decoding="async" [src]="thumb()" />
       }
     }
   `,
@@ -33,6 +33,8 @@ export class ItemPictureComponent {
   readonly previewType = input.required<PreviewType>();
   readonly path = input.required<string>();
   readonly thumb = input.required<string>();
+  /** The picture shows a kind of item, not the item itself. */
+  readonly isSymbol = input.required<boolean>();
   protected readonly PreviewType = PreviewType;
   protected readonly toFileUrl = toFileUrl;
   protected readonly film = film;

@@ -18,7 +18,7 @@ import {
   toHexString,
   toNativePath,
 } from '../../core/index.ts';
-import { PreviewService } from '../../thumbnails/index.ts';
+import { PreviewService, ThumbnailQueue } from '../../thumbnails/index.ts';
 import {
   FileviewType,
   inRows,
@@ -52,7 +52,7 @@ const LIST_ITEM_HEIGHT = 40;
     ToggleButtonComponent,
     VersionDataComponent,
   ],
-  providers: [VersionViewContent, VersionViewOptions],
+  providers: [ThumbnailQueue, VersionViewContent, VersionViewOptions],
   viewProviders: [
     provideIcons({
       phosphorCircleNotch,
@@ -68,7 +68,8 @@ export class VersionViewComponent {
   private readonly bridge = inject(HostBridge);
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly versionViewStateService = inject(VersionViewStateService);
-  private readonly previewService = inject(PreviewService);
+  protected readonly previewService = inject(PreviewService);
+  private readonly thumbnails = inject(ThumbnailQueue);
   private readonly viewport = viewChild(CdkVirtualScrollViewport);
   protected readonly options = inject(VersionViewOptions);
   protected readonly content = inject(VersionViewContent);
@@ -113,8 +114,13 @@ export class VersionViewComponent {
     return toHexString(stats.relpath);
   }
 
+  /** Of the stored object, so that the picture is that of the version. */
   protected getItemThumbnailUrl({ stats, sysStats }: VersionViewItem): string {
-    return this.previewService.getDefaultThumbnailUrl(stats.isDir, stats.objectpath, stats.basename, sysStats.mtime);
+    const { isDir, objectpath, basename } = stats;
+    const usual = this.previewService.getDefaultThumbnailUrl(isDir, objectpath, basename, sysStats.mtime);
+    if (isDir || !this.previewService.tdServerAddress) return usual;
+    const load = (): Promise<string> => this.previewService.getThumbnailHttpUrlAsync(objectpath, false, sysStats.mtime);
+    return this.thumbnails.pictureOf(objectpath, sysStats.mtime, load) ?? usual;
   }
 
   protected rowClass(item: VersionViewItem, index: number): string {

@@ -7,6 +7,7 @@ import { ItemDrag } from './item-drag.ts';
 import { ItemDrop } from './item-drop.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { ItemFacts } from './item-facts.ts';
+import { ItemPictures } from './item-pictures.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemSources } from './item-sources.ts';
 import { ItemStatus } from './item-status.ts';
@@ -43,6 +44,7 @@ export class BrowserItemDirective {
   private readonly facts = inject(ItemFacts);
   private readonly status = inject(ItemStatus);
   private readonly sources = inject(ItemSources);
+  private readonly pictures = inject(ItemPictures);
   private readonly previewService = inject(PreviewService);
 
   protected readonly itemId = computed(() => getUniqueItemId(this.browserItem().stats.abspath));
@@ -63,10 +65,8 @@ export class BrowserItemDirective {
     if (!this.badge().isIncluded) return '';
     return `Tracking ${this.browserItem().stats.isDir ? 'files' : 'file'} locally`;
   });
-  readonly thumb = computed(() => {
-    const { isDir, abspath, basename } = this.browserItem().stats;
-    return this.previewService.getDefaultThumbnailUrl(isDir, abspath, basename, this.sysStats().mtime);
-  });
+  readonly thumb = computed(() => this.pictures.thumbOf(this.browserItem()));
+  readonly isSymbol = computed(() => this.previewService.isSymbolThumbnail(this.thumb()));
 
   protected press(event: MouseEvent): void {
     this.selection.onItemMouseDown(event, this.browserItem());

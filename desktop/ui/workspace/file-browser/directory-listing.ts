@@ -20,6 +20,7 @@ import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { ItemFacts } from './item-facts.ts';
 import { ItemLayout } from './item-layout.ts';
+import { ItemPictures } from './item-pictures.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemSources } from './item-sources.ts';
 import { ItemStatus } from './item-status.ts';
@@ -37,6 +38,7 @@ export class DirectoryListing {
   private readonly list = inject(BrowserList);
   private readonly layout = inject(ItemLayout);
   private readonly facts = inject(ItemFacts);
+  private readonly pictures = inject(ItemPictures);
   private readonly selection = inject(ItemSelection);
   private readonly sources = inject(ItemSources);
 
@@ -97,6 +99,7 @@ export class DirectoryListing {
       this.list.loadingDir.set(true);
       this.layout.scrollToStart();
       this.facts.forget();
+      this.pictures.forget();
     }
     const reading = this.listEntries(absPath);
     this.lastReading = reading;

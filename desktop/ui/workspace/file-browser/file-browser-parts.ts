@@ -1,3 +1,4 @@
+import { ThumbnailQueue } from '../../thumbnails/index.ts';
 import { BrowserKeys } from './browser-keys.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
@@ -9,6 +10,7 @@ import { ItemDrag } from './item-drag.ts';
 import { ItemDrop } from './item-drop.ts';
 import { ItemFacts } from './item-facts.ts';
 import { ItemLayout } from './item-layout.ts';
+import { ItemPictures } from './item-pictures.ts';
 import { ItemRename } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemSources } from './item-sources.ts';
@@ -25,6 +27,8 @@ export const fileBrowserParts = [
   BrowserList,
   ItemLayout,
   ItemFacts,
+  ThumbnailQueue,
+  ItemPictures,
   ItemSelection,
   DirectoryListing,
   ItemCommands,
