@@ -50,7 +50,7 @@ export const syncCommands = [
       attr: { value: 'KIND', help: 'thumb, blur or both.' },
       ...connection,
     },
-    run: async (input) => (await import('../server/replies/thumbnails.ts')).syncThumbnails(input),
+    run: async (input) => (await import('../exchange/thumbnails.ts')).syncThumbnails(input),
   }),
   command({
     words: 'list exchanges',

@@ -2,6 +2,7 @@ import { ProtoSkippedFileResponse } from '../../desktop/ui/schema/index.ts';
 
 /** Why a command left a file alone, as the client reads it. */
 export const Reason = {
+  showsNothing: 0,
   notOnServer: 1,
   changed: 2,
   exclusivelyOpen: 5,

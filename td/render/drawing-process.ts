@@ -2,10 +2,14 @@
 import { Worker } from 'node:worker_threads';
 import type { Picture } from './picture.ts';
 
-export type Order = { path: string; edge: number } | { extension: string; edge: number };
+export type Order =
+  | { path: string; extension: string; edge: number }
+  | { extension: string; edge: number }
+  | { picture: Picture };
 
 export interface Reply {
-  picture?: Picture;
+  picture?: Picture | undefined;
+  blurHash?: string;
   failure?: string;
   /** Decoders keep the memory that they once needed: a fresh process is better then. */
   isWorn: boolean;
@@ -13,14 +17,15 @@ export interface Reply {
 
 const limit = Number(process.argv[2]) * 1024 * 1024;
 
-async function draw(order: Order): Promise<Picture | undefined> {
-  if ('path' in order) return await (await import('./draw-file.ts')).drawFile(order.path, order.edge);
-  return await (await import('./type-icon.ts')).drawTypeIcon(order.extension, order.edge);
+async function draw(order: Order): Promise<Omit<Reply, 'isWorn'>> {
+  if ('picture' in order) return { blurHash: await (await import('./blur-hash.ts')).blurHash(order.picture) };
+  if ('path' in order) return { picture: await (await import('./draw-file.ts')).drawFile(order) };
+  return { picture: await (await import('./type-icon.ts')).drawTypeIcon(order.extension, order.edge) };
 }
 
 process.on('message', async (order: Order) => {
   const outcome = await draw(order).then(
-    (picture) => ({ picture }),
+    (reply) => reply,
     (error: unknown) => ({ failure: error instanceof Error ? error.message : String(error) }),
   );
   process.send!({ ...outcome, isWorn: process.memoryUsage.rss() > limit / 3 } satisfies Reply);

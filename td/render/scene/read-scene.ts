@@ -1,6 +1,6 @@
 import { readFileSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { basename, dirname, extname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { LoadingManager, Mesh, MeshStandardMaterial, Points, type BufferGeometry, type Object3D } from 'three';
 import { allPicturesLoaded } from './browser-parts.ts';
 
@@ -88,11 +88,11 @@ function managerFor(folder: string): LoadingManager {
   return manager;
 }
 
-export async function readScene(path: string): Promise<Object3D> {
+export async function readScene(path: string, extension: string): Promise<Object3D> {
   const { buffer, byteOffset, length } = await readFile(path);
   const bytes = buffer.slice(byteOffset, byteOffset + length) as ArrayBuffer;
   const start = Buffer.from(bytes, 0, Math.min(length, 32)).toString('latin1');
-  const read = readerOf(start, extname(path).slice(1).toLowerCase());
+  const read = readerOf(start, extension);
   if (!read) throw new Error('Nothing reads this scene.');
   const folder = dirname(path);
   const scene = await read({ bytes, folder, manager: managerFor(folder) });

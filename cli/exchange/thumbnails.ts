@@ -1,0 +1,109 @@
+import { mkdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
+import { dirname, extname, join } from 'node:path';
+import { ProtoCmdSyncThumb, ProtoThumbnailResponse } from '../../desktop/ui/schema/index.ts';
+import { DrawingPool } from '../../td/render/index.ts';
+import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
+import { contentPath } from '../server/contents.ts';
+import { filesBelow } from '../server/files.ts';
+import { placesOf } from '../server/replies/files.ts';
+import { findRevisionAt, isDeleted, type Revision } from '../server/revisions.ts';
+import { Skipped } from '../server/skipped.ts';
+import type { Given } from '../settings.ts';
+import { openWork } from './work.ts';
+
+const edge = 512;
+const extensions = ['.png', '.jpg'];
+const kinds = ['both', 'blur', 'thumb'];
+const blurExtension = '.blur';
+
+interface ThumbnailInput extends Given {
+  patterns: string[];
+  force: boolean;
+  rev: string | undefined;
+  attr: string | undefined;
+}
+
+/**
+ * Puts small pictures of files on the server into the workspace, where windows look for them. Most of the work is to
+ * draw a file, so its picture and its blurred colours are kept together, whichever of them was asked for.
+ */
+export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyncThumb> {
+  if (!kinds.includes(input.attr ?? 'both'))
+    throw new Failure('invalidArguments', `--attr is one of ${kinds.join(', ')}, not "${input.attr}".`);
+  const work = openWork(input);
+  const { server, view, paths } = work;
+  const folder = join(work.store.folder, 'thumbnail');
+  const skipped = new Skipped();
+  const found: [local: string, revision: Revision][] = [];
+  const places = placesOf(work, input.patterns);
+  for (const [at, place] of places.entries()) {
+    const files = [...filesBelow(work, view, [place]).values()].flatMap(({ local, path, head }) => {
+      const revision = input.rev ? findRevisionAt(server, path, input.rev) : head;
+      return revision && !isDeleted(revision) ? [[local, revision] as [string, Revision]] : [];
+    });
+    if (!files.length) skipped.add(input.patterns[at]!, 'notOnServer');
+    found.push(...files);
+  }
+
+  // Somebody may be working on this machine.
+  const pool = new DrawingPool({ processes: Math.ceil(availableParallelism() / 2) });
+  try {
+    const thumbnails = await Promise.all(
+      found.map(async ([local, revision]) => {
+        const base = join(folder, work.inStore(local));
+        const kept = input.force ? undefined : keptExtension(base, revision);
+        const extension = kept ?? (await draw(pool, base, contentPath(server, revision.hash), revision));
+        if (!extension) return undefined;
+        return fill(new ProtoThumbnailResponse(), {
+          depotfile: revision.path,
+          fileabspath: paths.absolute(local),
+          filerelpath: local,
+          rev: `${revision.rev}`,
+          thumb: true,
+          thumbext: extension,
+          blur: true,
+          cached: kept !== undefined,
+        });
+      }),
+    );
+    for (const [at, [local]] of found.entries())
+      if (!thumbnails[at]) skipped.add(paths.relative(local), 'showsNothing');
+    return fill(new ProtoCmdSyncThumb(), {
+      cachedir: folder,
+      skipped: skipped.list,
+      thumbnails: thumbnails.filter((thumbnail) => thumbnail !== undefined),
+    });
+  } finally {
+    pool.close();
+  }
+}
+
+/** The extension of a picture that is there already. It bears the time of the revision that it shows. */
+function keptExtension(base: string, { time }: Revision): string | undefined {
+  return extensions.find((extension) => {
+    const stats = statSync(base + extension, { throwIfNoEntry: false });
+    return stats && Math.round(stats.mtimeMs) === Math.round(time);
+  });
+}
+
+async function draw(pool: DrawingPool, base: string, path: string, revision: Revision): Promise<string | undefined> {
+  const extension = extname(revision.path).slice(1).toLowerCase();
+  const picture = await pool.drawFile(path, edge, extension).catch(() => undefined);
+  if (!picture) return undefined;
+  mkdirSync(dirname(base), { recursive: true });
+  // Colours first: where there is a picture, nobody looks for them.
+  put(base + blurExtension, await pool.blurHash(picture), revision.time);
+  for (const other of extensions) if (other !== `.${picture.type}`) rmSync(base + other, { force: true });
+  put(`${base}.${picture.type}`, picture.bytes, revision.time);
+  return `.${picture.type}`;
+}
+
+/** Windows read the file as soon as it is there. */
+function put(path: string, content: string | Uint8Array, time: number): void {
+  const unfinished = `${path}.${process.pid}`;
+  writeFileSync(unfinished, content);
+  utimesSync(unfinished, time / 1000, time / 1000);
+  renameSync(unfinished, path);
+}
