@@ -137,7 +137,7 @@ function record(
   );
   const close = [
     'INSERT OR IGNORE INTO closing SELECT client, path FROM opened WHERE client = ? AND "change" = ?',
-    'DELETE FROM resolve WHERE client = ? AND path IN (SELECT path FROM opened WHERE client = resolve.client AND "change" = ?)',
+    'DELETE FROM resolve WHERE client = ?1 AND path IN (SELECT path FROM opened WHERE client = ?1 AND "change" = ?2)',
     'DELETE FROM opened WHERE client = ? AND "change" = ?',
   ];
   // A submitted changelist may have got another number, and its files with it.
