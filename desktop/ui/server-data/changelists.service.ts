@@ -133,16 +133,16 @@ export class ChangelistsService {
   }
 
   /** Requests made while one runs share a single run behind it; with `joinLatest` they are content with the running one. */
-  requestPendingChangelists(workdir: string, joinLatest = false): Promise<void> {
+  requestPendingChangelists(workdir: string, joinLatest = false): Promise<boolean> {
     return this.pendingFetch.request(workdir, joinLatest);
   }
 
-  requestSubmittedChangelists(workdir: string, max = SUBMITTED_LIMIT): Promise<void> {
+  requestSubmittedChangelists(workdir: string, max = SUBMITTED_LIMIT): Promise<boolean> {
     return this.submitted.request(workdir, max);
   }
 
   /** Without `max` the last one counts again. */
-  requestShelvedChangelists(workdir: string, max?: number): Promise<void> {
+  requestShelvedChangelists(workdir: string, max?: number): Promise<boolean> {
     return this.shelved.request(workdir, max);
   }
 

@@ -17,7 +17,7 @@ export class ConflictsService {
     return this.conflicts.get(workdir);
   }
 
-  requestConflicts(workdir: string): Promise<void> {
-    return this.conflicts.request(workdir);
+  async requestConflicts(workdir: string): Promise<void> {
+    await this.conflicts.request(workdir);
   }
 }

@@ -19,7 +19,7 @@ export class ExchangesService {
   }
 
   /** Of several requests only the latest counts, whichever reply comes last. */
-  loadExchanges(workdir: string): Promise<void> {
-    return this.exchanges.request(workdir);
+  async loadExchanges(workdir: string): Promise<void> {
+    await this.exchanges.request(workdir);
   }
 }

@@ -1,15 +1,15 @@
 /** One fetch at a time for each workspace, and at most one that waits behind it, however many ask. */
 export class PendingFetch {
-  private readonly fetch: (workdir: string) => Promise<void>;
-  private readonly _latestPendingFetch = new Map<string, Promise<void>>();
-  private readonly _queuedPendingFetch = new Map<string, Promise<void>>();
+  private readonly fetch: (workdir: string) => Promise<boolean>;
+  private readonly _latestPendingFetch = new Map<string, Promise<boolean>>();
+  private readonly _queuedPendingFetch = new Map<string, Promise<boolean>>();
 
-  constructor(fetch: (workdir: string) => Promise<void>) {
+  constructor(fetch: (workdir: string) => Promise<boolean>) {
     this.fetch = fetch;
   }
 
   /** A running fetch may have missed what the caller just changed, so it is joined only with `joinLatest`. */
-  request(workdir: string, joinLatest: boolean): Promise<void> {
+  request(workdir: string, joinLatest: boolean): Promise<boolean> {
     const latest = this._latestPendingFetch.get(workdir);
     const joined = (joinLatest && latest) || this._queuedPendingFetch.get(workdir);
     if (joined) return joined;
@@ -21,9 +21,9 @@ export class PendingFetch {
     return next;
   }
 
-  private async fetchAfter(workdir: string, previous: Promise<void> | undefined): Promise<void> {
+  private async fetchAfter(workdir: string, previous: Promise<boolean> | undefined): Promise<boolean> {
     await previous?.catch(() => undefined);
     this._queuedPendingFetch.delete(workdir);
-    await this.fetch(workdir);
+    return this.fetch(workdir);
   }
 }

@@ -38,9 +38,12 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
     return this.known.get(workdir) ?? null;
   }
 
-  /** Asks the server of a workspace, if somebody is signed in there. Fails only when the server refuses. */
-  async request(workdir: string, ...wishes: Wishes): Promise<void> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return;
+  /**
+   * Asks the server of a workspace, if somebody is signed in there. Fails when the server refuses, and resolves false
+   * when the back end couldn't run.
+   */
+  async request(workdir: string, ...wishes: Wishes): Promise<boolean> {
+    if (!(await this.serverCalls.isSignedIn(workdir))) return true;
     const request = (this.latestRequest.get(workdir) ?? 0) + 1;
     this.latestRequest.set(workdir, request);
     this.started.next(new WorkdirValue(workdir, null));
@@ -53,9 +56,10 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
       if (afterFailure !== undefined)
         this.loaded.next(new WorkdirValue(workdir, this.get(workdir)?.getContents() ?? afterFailure));
       await this.serverCalls.settle(workdir, error);
-      return;
+      return false;
     }
     if (!this.options.newestOnly || this.latestRequest.get(workdir) === request) this.store(workdir, reply);
+    return true;
   }
 
   /** Keeps what was learned in another way, and tells it. */

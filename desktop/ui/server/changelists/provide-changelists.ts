@@ -1,4 +1,6 @@
 import type { Provider } from '@angular/core';
+import { provideCommandContributor } from '../../core/index.ts';
+import { ChangelistsUIFlowService } from './changelists-flow.service.ts';
 
-/** Changelists, pending and submitted, and their view of a workspace. */
-export const provideChangelists = (): Provider => [];
+/** Pending changelists, in the timeline and by name. */
+export const provideChangelists = (): Provider => [provideCommandContributor(ChangelistsUIFlowService)];

@@ -1,4 +1,6 @@
 import type { Provider } from '@angular/core';
+import { provideCommandContributor } from '../../core/index.ts';
+import { ReconcileUIFlowService } from './reconcile-flow.service.ts';
 
 /** Finding what changed while nobody told the server. */
-export const provideReconcile = (): Provider => [];
+export const provideReconcile = (): Provider => [provideCommandContributor(ReconcileUIFlowService)];

@@ -1,0 +1,92 @@
+import { inject, Injectable } from '@angular/core';
+import { ErrorCategory, ErrorCodeSubmit, OrvikError } from '../backend/index.ts';
+import { ConnectionService, ServerCalls } from '../connection/index.ts';
+import { type News, type RunProgress, StreamedCommand, type StreamedBody } from '../core/index.ts';
+import { DEFAULT_CHANGELIST } from './changelist-vocabulary.ts';
+import { ChangelistsService } from './changelists.service.ts';
+import { ConflictsService } from './conflicts.service.ts';
+import { ExchangesService } from './exchanges.service.ts';
+import { FilesService } from './files.service.ts';
+import { XQSyncService } from './sync.service.ts';
+
+export interface SubmitOptions {
+  /** Goes along with the default changelist only: any other has its own. */
+  description?: string;
+  /** Leaves a single local version. */
+  squash?: boolean;
+  /** How many files the server will get, as far as it is known. */
+  fileCount?: number;
+}
+
+/** Whether a submit was refused because others have submitted the same files. */
+export function isSubmitConflict(error: unknown): error is OrvikError {
+  const codes: (number | undefined)[] = [
+    ErrorCodeSubmit.ErrorCodeSubmit_MergesPending,
+    ErrorCodeSubmit.ErrorCodeSubmit_MustResolve,
+  ];
+  return error instanceof OrvikError && error.category === ErrorCategory.Submit && codes.includes(error.code);
+}
+
+/** Sends pending changelists to their servers. */
+@Injectable({ providedIn: 'root' })
+export class XQSubmitService {
+  private readonly serverCalls = inject(ServerCalls);
+  private readonly connectionService = inject(ConnectionService);
+  private readonly exchangesService = inject(ExchangesService);
+  private readonly xqChangeService = inject(ChangelistsService);
+  private readonly conflictsService = inject(ConflictsService);
+  private readonly fileService = inject(FilesService);
+  private readonly syncService = inject(XQSyncService);
+
+  private readonly submits = new StreamedCommand<RunProgress>((_header, { currentFile, progress }) => ({
+    message: typeof currentFile === 'string' ? currentFile : undefined,
+    truncateMessage: true,
+    progress: typeof progress === 'number' ? progress : undefined,
+  }));
+  readonly onSubmitProgress$: News<RunProgress> = this.submits.onProgress$;
+  readonly onSubmitSuccess$: News<StreamedBody> = this.submits.onSuccess$;
+  readonly onSubmitError$: News<unknown> = this.submits.onError$;
+
+  constructor() {
+    // Heard here first, so that whoever offers to settle the conflicts finds them on their way.
+    this.onSubmitError$.subscribe((value) => {
+      if (!isSubmitConflict(value.getContents())) return;
+      this.conflictsService.requestConflicts(value.getCwd()).catch((error: unknown) => console.warn(error));
+    });
+  }
+
+  /**
+   * How it went is told as news. Afterwards the window knows anew what a submit changes, or this fails; what was told by
+   * then holds all the same.
+   */
+  async submit(workdir: string, changelist: string, options: SubmitOptions = {}): Promise<void> {
+    if (!changelist || !(await this.serverCalls.isSignedIn(workdir))) return;
+    const { description = '', squash, fileCount = -1 } = options;
+    const args = ['submit', 'cl'];
+    if (changelist === DEFAULT_CHANGELIST) args.push('--description', description);
+    else args.push(changelist);
+    if (squash) args.push('--squash');
+    if (fileCount >= 0) args.push('--file-count', String(fileCount));
+    try {
+      await this.submits.run(workdir, args, `submit of cl ${changelist}`);
+      this.xqChangeService.invalidateChangelistDetails(workdir, changelist);
+    } finally {
+      await this.refresh(workdir);
+    }
+  }
+
+  private async refresh(workdir: string): Promise<void> {
+    try {
+      await Promise.all([
+        this.xqChangeService.requestPendingChangelists(workdir),
+        this.xqChangeService.requestSubmittedChangelists(workdir),
+        this.connectionService.requestInfo(workdir),
+        this.exchangesService.loadExchanges(workdir),
+        this.fileService.requestOpenFiles(workdir, '...'),
+        this.syncService.requestSyncPreview(workdir),
+      ]);
+    } catch (error) {
+      await this.serverCalls.settle(workdir, error);
+    }
+  }
+}
