@@ -18,7 +18,10 @@ export interface PendingFileMenuServices {
   diskNavigationService: DiskNavigationService;
   changelistsService: { getPendingChangelists(workdir: string): WorkdirValue<ProtoDetailedChange[]> | null };
   filesService: { getOpenFilesByDepotpath(workdir: string): ReadonlyMap<string, ProtoXQFstatResponse> | null };
-  shelvingUIFlowService: { shelveUIFlow(workdir: string, changelist: string, paths: string[]): Promise<unknown> };
+  /** Null while nothing can shelve. */
+  shelvingUIFlowService: {
+    shelveUIFlow(workdir: string, changelist: string, paths: string[]): Promise<unknown>;
+  } | null;
   diffUIFlowService: { diffPendingDepotPathsAgainstHaveUIFlow(workdir: string, paths: string[]): Promise<unknown> };
 }
 
@@ -42,7 +45,8 @@ export function buildPendingFileMenu(
     { label: single ? 'Move File' : `Move ${count}`, submenu: moveMenu(workdir, paths, changelist, services) },
     {
       label: single ? 'Shelve File' : `Shelve ${count}`,
-      click: () => services.shelvingUIFlowService.shelveUIFlow(workdir, changelist, paths),
+      visible: services.shelvingUIFlowService !== null,
+      click: () => services.shelvingUIFlowService?.shelveUIFlow(workdir, changelist, paths),
     },
     {
       label: `${TERMINOLOGY_FREE} ${single ? 'File' : count}...`,
@@ -73,7 +77,7 @@ export function buildPendingFileMenu(
 function openFileOf(
   workdir: string,
   file: ProtoXQChangeFileResponse,
-  { filesService }: PendingFileMenuServices,
+  { filesService }: Pick<PendingFileMenuServices, 'filesService'>,
 ): ProtoXQFstatResponse | undefined {
   if (['delete', 'move/delete'].includes(file.getAction())) return undefined;
   return filesService.getOpenFilesByDepotpath(workdir)?.get(file.getDepotfile());
@@ -103,20 +107,33 @@ function moveMenu(
   ];
 }
 
-function revealItems(
-  file: ProtoXQFstatResponse,
-  { changeViewStateService, diskNavigationService }: PendingFileMenuServices,
-): MenuTemplateItem[] {
-  const abspath = file.getFileabspath();
+function revealItems(file: ProtoXQFstatResponse, services: PendingFileMenuServices): MenuTemplateItem[] {
   return [
-    {
-      label: 'Reveal in Ravelint Orvik',
-      click: () => {
-        const relpath = file.getFilerelpath();
-        changeViewStateService.selectFile({ abspath, relpath, objectpath: abspath, isDir: false });
-        return diskNavigationService.navigateToDirUIFlow(parentPath(abspath));
-      },
-    },
-    { label: openInFinderText(), click: () => revealInFileManager(abspath) },
+    { label: 'Reveal in Ravelint Orvik', click: () => reveal(file, services) },
+    { label: openInFinderText(), click: () => revealInFileManager(file.getFileabspath()) },
   ];
+}
+
+type RevealServices = Pick<
+  PendingFileMenuServices,
+  'changeViewStateService' | 'diskNavigationService' | 'filesService'
+>;
+
+async function reveal(
+  file: ProtoXQFstatResponse,
+  { changeViewStateService, diskNavigationService }: RevealServices,
+): Promise<void> {
+  const [abspath, relpath] = [file.getFileabspath(), file.getFilerelpath()];
+  changeViewStateService.selectFile({ abspath, relpath, objectpath: abspath, isDir: false });
+  await diskNavigationService.navigateToDirUIFlow(parentPath(abspath));
+}
+
+/** Shows an open file among the others of its folder, if it is on the disk. */
+export async function revealPendingFileInOrvik(
+  workdir: string,
+  file: ProtoXQChangeFileResponse,
+  services: RevealServices,
+): Promise<void> {
+  const openFile = openFileOf(workdir, file, services);
+  if (openFile) await reveal(openFile, services);
 }

@@ -99,10 +99,7 @@ export class ChangelistsUIFlowService implements CommandContributor {
     );
   }
 
-  private move(
-    paths: string[],
-    work: () => Promise<{ changelist: string; place: string } | null>,
-  ): Promise<boolean> {
+  private move(paths: string[], work: () => Promise<{ changelist: string; place: string } | null>): Promise<boolean> {
     return this.edit(async () => {
       const moved = await work();
       if (!moved) return null;

@@ -1,1 +1,4 @@
+export { ChangelistFileComponent } from './changelist-file.component.ts';
+export * from './changelist-file.ts';
+export * from './pending-file-menu.ts';
 export * from './provide-changelists.ts';

@@ -5,9 +5,9 @@ import { DecisionBroker, describePathsSelection, FlowSteps, isExclusiveLockType 
 import type { ProtoSkippedFileResponse } from '../../schema/index.ts';
 import { FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { classifySkippedItems, FileOp, openSkippedItemsModal } from '../skipped/index.ts';
+import { classifySkippedItems, describeSkipped, FileOp, openSkippedItemsModal } from '../skipped/index.ts';
 import { ClaimRefresh } from './claim-refresh.ts';
-import { depotPathsOf, describeSkipped } from './claim-reports.ts';
+import { depotPathsOf } from './claim-reports.ts';
 import { exclusiveWarningGate, RELEASE_AND_DISCARD, releaseModeGate, unlockGate } from './release-gates.ts';
 
 type ReleaseResult = 'released' | 'releasedAndDiscarded' | 'cancelled' | 'skipped' | 'failed';

@@ -9,7 +9,7 @@ import {
 } from '../../core/index.ts';
 import type { ProtoCmdReconcileFiles, ProtoSkippedFileResponse } from '../../schema/index.ts';
 import { ChangelistsService, ExchangesService, FilesService, ReconcileService } from '../../server-data/index.ts';
-import { classifySkippedItems, FileOp, openSkippedItemsModal } from '../skipped/index.ts';
+import { classifySkippedItems, describeSkipped, FileOp, openSkippedItemsModal } from '../skipped/index.ts';
 import { reconcileCommands } from './reconcile-commands.ts';
 import { ReconcileMode, reconcileModeGate } from './reconcile-gate.ts';
 
@@ -119,7 +119,8 @@ export class ReconcileUIFlowService implements CommandContributor {
     });
     const { found } = end;
     if (wentWell && found) this.steps.inform(summaryOf(found.count));
-    if (wentWell && !found) this.steps.refuse('Nothing was reconciled: the server of this workspace could not be asked.');
+    if (wentWell && !found)
+      this.steps.refuse('Nothing was reconciled: the server of this workspace could not be asked.');
     this.report(found);
     return found;
   }
@@ -129,8 +130,6 @@ export class ReconcileUIFlowService implements CommandContributor {
     const { count, skipped } = found ?? { count: 0, skipped: [] };
     this.decisionBroker.reportDetail(RESULT, !found ? Failed : count ? Reconciled : NothingToReconcile);
     this.decisionBroker.reportDetail('reconciledCount', count);
-    if (!skipped.length) return;
-    const refused = skipped.map((file) => ({ path: file.getPath(), reason: String(file.getReason()) }));
-    this.decisionBroker.reportDetail('skipped', refused);
+    if (skipped.length) this.decisionBroker.reportDetail('skipped', describeSkipped(skipped));
   }
 }

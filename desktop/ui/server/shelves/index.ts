@@ -1,1 +1,2 @@
 export * from './provide-shelves.ts';
+export * from './shelving-flow.service.ts';

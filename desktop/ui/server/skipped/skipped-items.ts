@@ -67,3 +67,7 @@ const classes: Readonly<Record<Resolvability, string>> = {
 };
 
 export const describeResolvability = (resolvability: Resolvability): string => classes[resolvability];
+
+/** The files that were left alone, for calling programs. */
+export const describeSkipped = (skipped: readonly ProtoSkippedFileResponse[]) =>
+  skipped.map((file) => ({ path: file.getPath(), reason: `${file.getReason()}` }));

@@ -23,6 +23,7 @@ export class SubmitRunner {
       onSuccess$: this.xqSubmitService.onSubmitSuccess$,
       onError$: this.xqSubmitService.onSubmitError$,
     };
-    return runWithProgress(this, workdir, title, run, news, { ...hooks, unconfirmed });
+    const { loadingOverlayService, snackBar } = this;
+    return runWithProgress({ loadingOverlayService, snackBar }, workdir, title, run, news, { ...hooks, unconfirmed });
   }
 }

@@ -1,5 +1,6 @@
 import { CdkVirtualScrollViewport, ScrollingModule, VIRTUAL_SCROLLABLE } from '@angular/cdk/scrolling';
-import { Component, computed, input, output, signal, viewChild } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, contentChild, input, output, signal, TemplateRef, viewChild } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
@@ -9,12 +10,10 @@ import { offsetToShowRow } from '../scroll-into-view.ts';
 import { changeTags, type FileRow } from './file-row.ts';
 import type { ListSelection } from './list-selection.ts';
 
-const ROW_HEIGHT = 28;
-
 /** The changed files of a card: one row each, of any number of files, with selection by mouse and keyboard. */
 @Component({
   selector: 'orvik-file-rows',
-  imports: [FollowSizeDirective, MatTooltip, NgIcon, ScrollingModule],
+  imports: [FollowSizeDirective, MatTooltip, NgIcon, NgTemplateOutlet, ScrollingModule],
   // The list scrolls by itself, and not with what surrounds it.
   providers: [{ provide: VIRTUAL_SCROLLABLE, useValue: null }],
   viewProviders: [provideIcons({ phosphorCircleNotch })],
@@ -29,27 +28,32 @@ const ROW_HEIGHT = 28;
     }
   `,
 })
-export class FileRowsComponent {
-  readonly rows = input.required<readonly FileRow[]>();
+export class FileRowsComponent<Row extends FileRow = FileRow> {
+  readonly rows = input.required<readonly Row[]>();
   readonly list = input.required<ListSelection>();
   readonly label = input.required<string>();
   readonly listId = input.required<string>();
   /** The place of a row follows it. */
   readonly rowId = input.required<string>();
+  /** The same for the icon of a row, and for the sign that it is busy. */
+  readonly iconId = input('');
+  readonly busyId = input('');
   readonly canDrag = input(false);
   readonly maxHeight = input(300);
+  readonly rowHeight = input(28);
+  /** Draws a row in place of its path and badge. */
+  protected readonly rowContent = contentChild<TemplateRef<{ $implicit: Row }>>(TemplateRef);
 
   /** Somebody wants to see a file: by a plain click, or by Enter. */
-  readonly show = output<FileRow>();
+  readonly show = output<Row>();
   /** Somebody asks for the menu of these files. */
-  readonly menu = output<{ event: MouseEvent; rows: FileRow[] }>();
-  readonly dragStart = output<{ event: DragEvent; row: FileRow }>();
+  readonly menu = output<{ event: MouseEvent; rows: Row[] }>();
+  readonly dragStart = output<{ event: DragEvent; row: Row }>();
   readonly dragEnd = output();
 
   private readonly viewport = viewChild.required(CdkVirtualScrollViewport);
   protected readonly tags = changeTags;
-  protected readonly rowHeight = ROW_HEIGHT;
-  protected readonly height = computed(() => Math.min(ROW_HEIGHT * this.rows().length, this.maxHeight()));
+  protected readonly height = computed(() => Math.min(this.rowHeight() * this.rows().length, this.maxHeight()));
   /** Where the keyboard stands in the list. */
   private readonly cursor = signal('');
   private readonly positions = computed(() => new Map(this.rows().map(({ path }, index) => [path, index])));
@@ -59,7 +63,7 @@ export class FileRowsComponent {
   protected readonly folderOf = ({ path }: FileRow): string => path.slice(0, path.lastIndexOf('/') + 1);
   protected readonly nameOf = ({ path }: FileRow): string => path.slice(path.lastIndexOf('/') + 1);
 
-  protected click(event: MouseEvent, row: FileRow): void {
+  protected click(event: MouseEvent, row: Row): void {
     event.stopPropagation();
     this.cursor.set(row.path);
     const keys = { extend: event.shiftKey, toggle: hasPlatformModifier(event) };
@@ -78,7 +82,7 @@ export class FileRowsComponent {
     this.scrollToCursor();
   }
 
-  protected showMenu(event: MouseEvent, row: FileRow | undefined): void {
+  protected showMenu(event: MouseEvent, row: Row | undefined): void {
     if (!row) return;
     consume(event);
     this.cursor.set(row.path);
@@ -88,8 +92,9 @@ export class FileRowsComponent {
 
   private scrollToCursor(): void {
     const viewport = this.viewport();
-    const height = viewport.getViewportSize() - ROW_HEIGHT;
-    const window = { rowHeight: ROW_HEIGHT, offset: viewport.measureScrollOffset(), height };
+    const rowHeight = this.rowHeight();
+    const height = viewport.getViewportSize() - rowHeight;
+    const window = { rowHeight, offset: viewport.measureScrollOffset(), height };
     const offset = offsetToShowRow(this.cursorIndex(), window);
     if (offset !== window.offset) viewport.scrollToOffset(offset);
   }

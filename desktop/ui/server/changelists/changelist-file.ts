@@ -1,0 +1,31 @@
+import { isStreamFileType } from '../../compare/index.ts';
+import { basename } from '../../core/index.ts';
+import type { ProtoXQChangeFileResponse } from '../../schema/index.ts';
+import { changeBadge, type FileRow, type ItemBadge } from '../../widgets/index.ts';
+
+/** A file of a changelist, in a list of them. */
+export interface ChangelistFile extends FileRow {
+  /** What it is open for, or was submitted as. */
+  action: string;
+  type: string;
+  rev: string;
+}
+
+export function changeOf(action: string): FileRow['change'] {
+  if (['add', 'move/add'].includes(action)) return 'added';
+  return ['delete', 'move/delete'].includes(action) ? 'deleted' : 'modified';
+}
+
+/** The specification of a stream is open like a file, and says little by its path. */
+export function toChangelistFile(file: ProtoXQChangeFileResponse): ChangelistFile {
+  const [path, action, type] = [file.getDepotfile(), file.getAction(), file.getType()];
+  const row = { path, action, type, rev: file.getRev(), change: changeOf(action) };
+  return isStreamFileType(type) ? { ...row, name: basename(path), icon: 'tablerGitMerge' } : row;
+}
+
+/** A file that moves is violet on both ends of its way. Of other actions there is nothing to show. */
+export function actionBadge(action: string, tooltip: string): ItemBadge | undefined {
+  if (!['add', 'edit', 'delete', 'move/add', 'move/delete'].includes(action)) return undefined;
+  const badge = changeBadge(changeOf(action), tooltip);
+  return action.startsWith('move') ? { ...badge, iconClass: 'ovk-item-icon-moved' } : badge;
+}

@@ -1,0 +1,31 @@
+import type { MatDialog } from '@angular/material/dialog';
+import { openDialog } from '../../core/index.ts';
+
+export interface SubmissionModalData {
+  /** The workspace folder. */
+  cwd: string;
+  /** The number of the changelist, or "default". */
+  change: string;
+  /** Proposed for a changelist that has none. */
+  initialDescription?: string;
+}
+
+export interface SubmissionModalResult {
+  proceed: boolean;
+  isDefault: boolean;
+  description: string;
+  squash: boolean;
+  updateVersionMessage: boolean;
+}
+
+/** Lets a person look a changelist over before it is submitted; nothing when the dialog was dismissed. */
+export async function openSubmissionModal(
+  dialog: MatDialog,
+  data: SubmissionModalData,
+): Promise<SubmissionModalResult | undefined> {
+  const { SubmissionModalComponent } = await import('./submission-modal.component.ts');
+  return openDialog(dialog, SubmissionModalComponent, data, {
+    panelClass: 'ovk-submission-modal',
+    autoFocus: '#id-orvik-submission-modal-clickable-change-description',
+  });
+}
