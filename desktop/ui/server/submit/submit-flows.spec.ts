@@ -5,8 +5,8 @@ import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { cmdCreateWorkspace } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
 import { CommandBus, CommandInvoker, messagesSince, resolveDetails } from '../../core/index.ts';
-import { ChangelistsService, FilesService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
-import { click, fill, textOf } from '../../testing/dialogs.ts';
+import { ChangelistsService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
+import { click, fill } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
@@ -117,10 +117,10 @@ it('submits by name, and keeps a description from being forgotten', async () => 
   await store.reload(ann);
   const wishes = { description: 'Sails', updateVersionMessage: true, ...decided() };
   const submitted = await run('submit.changelist', { changelist: 'default', ...wishes });
-  const { submittedChange, activeVersion } = submitted.details;
+  const { submittedChange, activeVersion } = submitted.details as Record<string, string>;
   expect(submitted.details).toMatchObject({ changelist: 'default', submitResult: 'submitted' });
   expect(told(1)).toEqual([`Successfully submitted Changelist default as Server Changelist ${submittedChange}.`]);
-  expect([store.getHead(ann)!.hash, store.getVersion(ann, activeVersion as string)!.getMessage()]).toEqual([
+  expect([store.getHead(ann)!.hash, store.getVersion(ann, activeVersion!)!.getMessage()]).toEqual([
     activeVersion,
     'Sails',
   ]);
