@@ -28,6 +28,8 @@ export interface Notes {
   /** What a sync that was stopped had set out to bring. */
   unfinished?: Brought[];
   conflicts?: ConflictSet[];
+  /** New files that the last revert gave up and left on disk, with their contents. They may be replaced. */
+  givenUp?: Record<string, string>;
 }
 
 const notesPath = ({ folder }: Store): string => join(folder, 'exchange.json');
@@ -42,7 +44,7 @@ export function readNotes(store: Store): Notes {
 }
 
 export function writeNotes(store: Store, notes: Notes): void {
-  if (notes.unfinished?.length || notes.conflicts?.length)
+  if (notes.unfinished?.length || notes.conflicts?.length || Object.keys(notes.givenUp ?? {}).length)
     replaceFile(store.folder, notesPath(store), JSON.stringify(notes));
   else rmSync(notesPath(store), { force: true });
 }

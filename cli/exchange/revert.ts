@@ -13,6 +13,7 @@ import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
+import { readNotes, writeNotes } from './notes.ts';
 import { noteInVersion } from './taking.ts';
 import { bringFiles, contentAt, openWork, type Change, type Work } from './work.ts';
 
@@ -54,15 +55,20 @@ export async function putBack(work: Work, files: readonly OpenFile[]): Promise<v
   const { server, client, view, paths } = work;
   const since = await markMoment(work.store.folder);
   const changes: Change[] = [];
+  const givenUp: Record<string, string> = {};
   for (const { path, source } of files) {
     const local = view.toLocal(path)!;
     const had = findHad(server, client.name, local);
     if (had) changes.push([local, { ...had, time: Date.now() }]);
-    else if (source && fileOnDisk(work, local) && existsSync(contentPath(server, contentAt(paths.absolute(local)))))
-      changes.push([local, undefined]);
+    else if (fileOnDisk(work, local)) {
+      const hash = contentAt(paths.absolute(local));
+      if (source && existsSync(contentPath(server, hash))) changes.push([local, undefined]);
+      else givenUp[local] = hash;
+    }
   }
   await bringFiles(work, changes, { access: 'read', since, goesOn: true });
   await noteInVersion(work, changes);
+  writeNotes(work.store, { ...readNotes(work.store), givenUp });
 }
 
 function close(site: Site, files: readonly OpenFile[]): void {

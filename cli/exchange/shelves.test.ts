@@ -35,6 +35,20 @@ test('a shelf brings every content to somebody else, byte for byte', async () =>
   await ann.run('delete', 'gone', '--changelist', changelist);
   assert.equal((await ann.run('shelve', changelist)).filesList.length, 6);
 
+  // Ann goes on, gives that up and returns to what she has shelved.
+  const shelved = ann.files();
+  ann.write({ 'crlf.txt': 'worse', 'deep/er/run.sh': 'worse' });
+  await ann.run('revert', 'crlf.txt', 'deep/er/run.sh');
+  await ann.run(
+    'unshelve',
+    changelist,
+    '--into',
+    changelist,
+    '--',
+    ...['crlf.txt', 'deep/er/run.sh'].map((path) => `//depot/main/${path}`),
+  );
+  assert.deepEqual([ann.files(), await conflicts(ann)], [shelved, []]);
+
   const { changelistsList } = await bob.run('list', 'changelists', 'shelved', '--root-only', '--cross-workspace-mine');
   assert.deepEqual(
     changelistsList.map(({ change, user, desc, isshelved }: any) => [change, user, desc, isshelved]),

@@ -77,6 +77,8 @@ test('changes travel down by merges and up by copies, and nothing waits twice', 
   assert.match(await bob.failure('submit', 'cl', '--description', 'x'), /^submit\/3/);
   const [conflict] = (await bob.run('list', 'conflicts', 'xq')).conflictsList;
   assert.deepEqual([conflict.fromfile, conflict.endfromrev], ['//depot/main/art/hero.png', '2']);
+  const { fstatsList } = await bob.run('describe', 'fstat', conflict.fromfile, '--rev', conflict.endfromrev);
+  assert.deepEqual([fstatsList[0].headtype, fstatsList[0].headchange], ['binary', anns]);
   await bob.run('resolve', 'xq', conflict.clientfile, '--mine');
   const { changesList } = await bob.run('list', 'changelists', 'pending');
   await bob.run('submit', 'cl', changesList[1].changelist.change);

@@ -12,6 +12,7 @@ import { findStream, listStreams } from '../server/streams.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
+import { readNotes } from './notes.ts';
 import { carryOut, lookAt, takeIn, type Incoming, type Place, type Taken } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -85,7 +86,9 @@ function open(
   integrated: ReadonlyMap<string, Resolve[]>,
 ): Taken | undefined {
   const { server, client } = work;
-  const place = lookAt(work, path, local);
+  const found = lookAt(work, path, local);
+  const isGivenUp = !found.open && readNotes(work.store).givenUp?.[local] === found.mine;
+  const place = isGivenUp ? { ...found, isWork: false } : found;
   const theirs = file.hash ? file : undefined;
   const base = file.rev ? (findRevision(server, file.path, file.rev)?.hash ?? '') : '';
   const incoming: Incoming = { source: file.path, first: 0, last: 0, shelf: file.change, base, theirs };

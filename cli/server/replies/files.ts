@@ -45,6 +45,8 @@ export function placesOf({ paths, client }: Site, patterns: readonly string[]): 
 
 export function describeFiles(input: Asked): ProtoCmdDescribeFstat {
   const site = openSite(input);
+  const elsewhere = filesElsewhere(site, input);
+  if (elsewhere) return elsewhere;
   const places = placesOf(site, input.patterns);
   if (input.shelved) return describeShelved(site, places, numberOf(input.shelved));
   const openOnly = input.open || input['outdated-open'];
@@ -60,6 +62,26 @@ export function describeFiles(input: Asked): ProtoCmdDescribeFstat {
     return describeFile(site, { ...file, head: at });
   });
   return fill(new ProtoCmdDescribeFstat(), { fstats });
+}
+
+/** Files of the depot that the workspace has no place for, when nothing else is asked about: merges take in such files. */
+function filesElsewhere(site: Site, input: Asked): ProtoCmdDescribeFstat | undefined {
+  const fstats = input.patterns.flatMap((path) => {
+    const isOutside = path.startsWith('//') && site.paths.find(path) === undefined;
+    const found = isOutside ? contentOf(site, path, input) : undefined;
+    if (!found) return [];
+    const { action, change, rev, time, type } = found;
+    return fill(new ProtoXQFstatResponse(), {
+      depotfile: path,
+      headaction: action,
+      headchange: `${change}`,
+      headrev: `${rev}`,
+      headtime: seconds(time),
+      headtype: type,
+    });
+  });
+  const isAll = fstats.length > 0 && fstats.length === input.patterns.length;
+  return isAll ? fill(new ProtoCmdDescribeFstat(), { fstats }) : undefined;
 }
 
 /** Those that lie directly in one of the places come first, so that a limit never hides them. */
@@ -189,7 +211,11 @@ export function printFile(input: PrintInput): ProtoCmdPrint {
   });
 }
 
-function contentOf({ server }: Site, path: string, { shelved, rev }: PrintInput): Revision | undefined {
+function contentOf(
+  { server }: Site,
+  path: string,
+  { shelved, rev }: Pick<PrintInput, 'shelved' | 'rev'>,
+): Revision | undefined {
   if (!shelved) return rev ? findRevisionAt(server, path, rev) : findRevision(server, path);
   const change = numberOf(shelved);
   const file = shelvedFiles(server, change).find((each) => each.path === path);
