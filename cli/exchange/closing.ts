@@ -34,7 +34,7 @@ export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new 
     const full = paths.absolute(local);
     chmodSync(full, stats.mode & 0o555);
     const hash = isAsRead ? item.hash : contentAt(full);
-    if (hash !== findHad(server, client.name, local)?.hash) {
+    if (!isAsRead && hash !== findHad(server, client.name, local)?.hash) {
       chmodSync(full, stats.mode & 0o777);
       changed.push(path);
     } else if (isResting) facts.push([inStore(local), [stats.size, stampOf(fileOnDisk(work, local)!), hash]]);

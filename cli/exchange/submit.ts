@@ -12,7 +12,7 @@ import { noteExchange } from '../server/exchanges.ts';
 import { noteHad } from '../server/have.ts';
 import { findOpenStream } from '../server/open-stream.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
-import { findRevision } from '../server/revisions.ts';
+import { headsOf } from '../server/revisions.ts';
 import { shelvedFiles } from '../server/shelves.ts';
 import { checkLocks, findConflicts, recordSubmit, type Submitted } from '../server/submission.ts';
 import { planSync } from '../server/sync-plan.ts';
@@ -126,13 +126,17 @@ function record(
     };
   });
   const number = recordSubmit(work, change, desc, submitted);
+  const heads = headsOf(
+    server,
+    files.map(({ path }) => path),
+  );
   noteHad(
     server,
     client.name,
     files.map((file) => ({
       local: view.toLocal(file.path)!,
       path: file.path,
-      rev: isGoing(file) ? 0 : findRevision(server, file.path)!.rev,
+      rev: isGoing(file) ? 0 : heads.get(file.path)!.rev,
     })),
   );
   const close = [

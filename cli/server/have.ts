@@ -1,3 +1,4 @@
+import { prepared } from '../database.ts';
 import type { Server } from './db.ts';
 
 /** The revision of a file that a client workspace has on disk. */
@@ -16,11 +17,11 @@ const select = `SELECT local, have.path, have.rev, type, hash, size FROM have
   JOIN revision ON revision.path = have.path AND revision.rev = have.rev`;
 
 export function findHad({ db }: Server, client: string, local: string): Had | undefined {
-  return db.prepare(`${select} WHERE client = ? AND local = ?`).get(client, local) as Had | undefined;
+  return prepared(db, `${select} WHERE client = ? AND local = ?`).get(client, local) as Had | undefined;
 }
 
 export function hadAt({ db }: Server, client: string, locals: Iterable<string>): Had[] {
-  const query = db.prepare(`${select} WHERE client = ? AND local = ?`);
+  const query = prepared(db, `${select} WHERE client = ? AND local = ?`);
   return [...locals].flatMap((local) => (query.get(client, local) as Had | undefined) ?? []);
 }
 
@@ -37,8 +38,8 @@ export function noteHad(
   client: string,
   files: Iterable<{ local: string; path: string; rev: number }>,
 ): void {
-  const put = db.prepare('INSERT OR REPLACE INTO have (client, local, path, rev) VALUES (?, ?, ?, ?)');
-  const drop = db.prepare('DELETE FROM have WHERE client = ? AND local = ?');
+  const put = prepared(db, 'INSERT OR REPLACE INTO have (client, local, path, rev) VALUES (?, ?, ?, ?)');
+  const drop = prepared(db, 'DELETE FROM have WHERE client = ? AND local = ?');
   for (const { local, path, rev } of files) {
     if (rev) put.run(client, local, path, rev);
     else drop.run(client, local);

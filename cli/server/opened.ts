@@ -1,3 +1,4 @@
+import { prepared } from '../database.ts';
 import type { Server } from './db.ts';
 import type { Site } from './site.ts';
 
@@ -31,7 +32,7 @@ export function openFiles({ db }: Server, client: string, change?: number): Map<
 }
 
 export function findOpen({ db }: Server, client: string, path: string): OpenFile | undefined {
-  const row = db.prepare(`SELECT ${columns} FROM opened WHERE client = ? AND path = ?`).get(client, path);
+  const row = prepared(db, `SELECT ${columns} FROM opened WHERE client = ? AND path = ?`).get(client, path);
   return row && fromRow(row);
 }
 
@@ -51,7 +52,8 @@ export interface OthersFile extends OpenFile {
 }
 
 export function openElsewhere({ db }: Server, client: string, path: string): OthersFile[] {
-  const query = db.prepare(
+  const query = prepared(
+    db,
     `SELECT opened.client, path, "change", action, type, rev, locked, source, owner AS user FROM opened
        JOIN client ON client.name = opened.client WHERE path = ? AND opened.client <> ? ORDER BY opened.client`,
   );
@@ -60,12 +62,12 @@ export function openElsewhere({ db }: Server, client: string, path: string): Oth
 
 export function putOpen({ db }: Server, file: OpenFile): void {
   const { client, path, change, action, type, rev, locked, source } = file;
-  const insert = db.prepare(`INSERT OR REPLACE INTO opened (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
+  const insert = prepared(db, `INSERT OR REPLACE INTO opened (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
   insert.run(client, path, change, action, type, rev, locked ? 1 : 0, source);
 }
 
 /** Forgets that a file is open, and what it had to take in. */
 export function closeFile({ db }: Server, client: string, path: string): void {
-  db.prepare('DELETE FROM opened WHERE client = ? AND path = ?').run(client, path);
-  db.prepare('DELETE FROM resolve WHERE client = ? AND path = ?').run(client, path);
+  prepared(db, 'DELETE FROM opened WHERE client = ? AND path = ?').run(client, path);
+  prepared(db, 'DELETE FROM resolve WHERE client = ? AND path = ?').run(client, path);
 }

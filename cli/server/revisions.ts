@@ -1,3 +1,4 @@
+import { prepared } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Server } from './db.ts';
 import type { DepotRange } from './view.ts';
@@ -22,7 +23,8 @@ const columns = 'path, rev, "change", action, type, hash, size, time';
 
 /** The revision of a file; without a number the newest one. */
 export function findRevision({ db }: Server, path: string, rev?: number): Revision | undefined {
-  const query = db.prepare(
+  const query = prepared(
+    db,
     `SELECT ${columns} FROM revision WHERE path = ?1 AND (?2 IS NULL OR rev = ?2) ORDER BY rev DESC LIMIT 1`,
   );
   return query.get(path, rev ?? null) as Revision | undefined;
@@ -33,12 +35,26 @@ export function revisionsAt({ db }: Server, path: string): Revision[] {
   return db.prepare(`SELECT ${columns} FROM revision WHERE path = ? ORDER BY rev`).all(path) as unknown as Revision[];
 }
 
+/** The newest revisions of many files, by path. */
+export function headsOf({ db }: Server, paths: readonly string[]): Map<string, Revision> {
+  const query = prepared(
+    db,
+    `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
+       WHERE path IN (SELECT value FROM json_each(?)) GROUP BY path`,
+  );
+  const rows = query.all(JSON.stringify(paths)) as unknown as Revision[];
+  return new Map(rows.map((row) => [row.path, row]));
+}
+
 /** A revision as commands name it: its number, or "@" and a changelist that it was the newest one at. */
 export function findRevisionAt({ db }: Server, path: string, text: string): Revision | undefined {
   const [, at, number] = /^([#@]?)(\d+)$/.exec(text) ?? [];
   if (!number) throw new Failure('revisionWrong', `"${text}" is neither a revision number nor "@" and a changelist.`);
   const condition = at === '@' ? '"change" <= ?' : 'rev = ?';
-  const query = db.prepare(`SELECT ${columns} FROM revision WHERE path = ? AND ${condition} ORDER BY rev DESC LIMIT 1`);
+  const query = prepared(
+    db,
+    `SELECT ${columns} FROM revision WHERE path = ? AND ${condition} ORDER BY rev DESC LIMIT 1`,
+  );
   return query.get(path, Number(number)) as Revision | undefined;
 }
 
@@ -70,7 +86,7 @@ export function revisionsOf({ db }: Server, change: number): Revision[] {
 
 export function addRevision({ db }: Server, revision: Revision): void {
   const { path, rev, change, action, type, hash, size, time } = revision;
-  const insert = db.prepare(`INSERT INTO revision (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
+  const insert = prepared(db, `INSERT INTO revision (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
   insert.run(path, rev, change, action, type, hash, size, time);
 }
 

@@ -1,20 +1,24 @@
 import { Failure } from '../failure.ts';
 import { addChangelist, findChangelist, markSubmitted } from './changelists.ts';
-import { openElsewhere, type OpenFile } from './opened.ts';
 import { findOpenStream, submitStream } from './open-stream.ts';
+import type { OpenFile } from './opened.ts';
 import { isWaiting, resolvesOf, takeInNewer, type Resolve } from './resolves.ts';
-import { addRevision, findRevision, isDeleted } from './revisions.ts';
+import { addRevision, headsOf, isDeleted } from './revisions.ts';
 import type { ClientSession } from './session.ts';
 
 /** A file as a submit takes it, with a content that the server has already. */
 export type Submitted = Pick<OpenFile, 'path' | 'action' | 'type'> & { hash: string; size: number };
 
-/** Refuses files that others have locked, or that one of them alone may work on. */
+const pathsOf = (files: readonly { path: string }[]): string[] => files.map(({ path }) => path);
+
+/** Refuses files that others have locked. */
 export function checkLocks({ server, client }: ClientSession, files: readonly Pick<OpenFile, 'path'>[]): void {
-  for (const { path } of files) {
-    const holder = openElsewhere(server, client.name, path).find(({ locked }) => locked);
-    if (holder) throw new Failure('submitLocked', `${path} is locked by ${holder.user}.`);
-  }
+  const query = server.db.prepare(
+    'SELECT path, owner FROM opened JOIN client ON client.name = opened.client WHERE locked = 1 AND opened.client <> ?',
+  );
+  const holders = new Map(query.all(client.name).map((row) => [row['path'], row['owner']]));
+  const file = files.find(({ path }) => holders.has(path));
+  if (file) throw new Failure('submitLocked', `${file.path} is locked by ${String(holders.get(file.path))}.`);
 }
 
 /**
@@ -34,8 +38,9 @@ export function findConflicts(
       .map(({ path }) => path),
   );
   let count = 0;
+  const heads = headsOf(server, pathsOf(files));
   for (const file of files) {
-    const head = findRevision(server, file.path);
+    const head = heads.get(file.path);
     const isBehind = head && head.rev > file.rev && !(isDeleted(head) && !file.rev);
     if (isBehind) takeInNewer(server, file, head);
     if (isBehind || waiting.has(file.path)) count++;
@@ -69,9 +74,10 @@ export function recordSubmit(
   const credit = db.prepare(
     'INSERT OR REPLACE INTO integrated (path, source, last, rev, "change", pure) VALUES (?, ?, ?, ?, ?, ?)',
   );
+  const heads = headsOf(server, pathsOf(files));
   const time = Date.now();
   for (const { path, action, type, hash, size } of files) {
-    const rev = (findRevision(server, path)?.rev ?? 0) + 1;
+    const rev = (heads.get(path)?.rev ?? 0) + 1;
     addRevision(server, { path, rev, change: number, action, type, hash, size, time });
     for (const { source, last, settled } of resolves.get(path) ?? [])
       if (source !== path && last) credit.run(path, source, last, rev, number, settled === hash ? 1 : 0);

@@ -79,7 +79,7 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
 /** Answers false when the store has no whole copy of the content. */
 function write({ folder, supply, access }: PlaceSetting, path: string, item: Item, before: Stats | undefined): boolean {
   const source = objectPath(folder, item.hash);
-  const supplied = supply && join(supply, item.hash.slice(0, 2), item.hash);
+  const supplied = supply && join(supply, item.hash[0]!, item.hash);
   try {
     if (supplied) take(supplied, source);
     const mode = modeFor(item, before?.isFile() ? before.mode : undefined, access);
