@@ -4,9 +4,10 @@ import { cmdIsIgnored, cmdListXQDirs, cmdQueryFstat } from '../backend/index.ts'
 import { SingleFlight, WorkdirValue } from '../core/index.ts';
 import type { ProtoCmdDescribeFstat, ProtoXQFstatResponse, ProtoXQWhereResponse } from '../schema/index.ts';
 import { ServerCalls } from '../connection/index.ts';
+import { FileRecords } from './file-records.ts';
 import { type OpenFiles, queryOpenFiles } from './open-files.ts';
 
-type FileRecords = ReadonlyMap<string, ProtoXQFstatResponse>;
+type RecordsByPath = ReadonlyMap<string, ProtoXQFstatResponse>;
 
 export interface LoadedFiles {
   openOnlyFlag: boolean;
@@ -27,7 +28,7 @@ const MOST_FILES = 1024;
 export class FilesService {
   private readonly serverCalls = inject(ServerCalls);
 
-  private readonly _allLoadedfiles = new Map<string, Map<string, ProtoXQFstatResponse>>();
+  private readonly _allLoadedfiles = new Map<string, FileRecords>();
   private readonly openFiles = new Map<string, OpenFiles>();
   private readonly _dirs = new Map<string, Map<string, ProtoXQWhereResponse[]>>();
   private readonly _pendingAllFiles = new SingleFlight<ProtoCmdDescribeFstat | null>();
@@ -42,13 +43,17 @@ export class FilesService {
   /** Tells the workspace folder itself. */
   readonly onClear$: Observable<string> = this.cleared;
 
-  getFiles(workdir: string): FileRecords | null {
-    return this._allLoadedfiles.get(workdir) ?? null;
+  getFiles(workdir: string): RecordsByPath | null {
+    return this._allLoadedfiles.get(workdir)?.byPath ?? null;
   }
-  getOpenFiles(workdir: string): FileRecords | null {
+  /** The folder is named from the workspace's root, which is ".". */
+  getFilesIn(workdir: string, folder: string): ProtoXQFstatResponse[] {
+    return this._allLoadedfiles.get(workdir)?.in(folder) ?? [];
+  }
+  getOpenFiles(workdir: string): RecordsByPath | null {
     return this.openFiles.get(workdir)?.byPath ?? null;
   }
-  getOpenFilesByDepotpath(workdir: string): FileRecords | null {
+  getOpenFilesByDepotpath(workdir: string): RecordsByPath | null {
     return this.openFiles.get(workdir)?.byDepotpath ?? null;
   }
   /** The server's folders below each folder that was asked about. */
@@ -122,9 +127,9 @@ export class FilesService {
   }
 
   private updateFiles(workdir: string, files: ProtoXQFstatResponse[], flags: Partial<LoadedFiles>): void {
-    const known = this._allLoadedfiles.get(workdir) ?? new Map<string, ProtoXQFstatResponse>();
+    const known = this._allLoadedfiles.get(workdir) ?? new FileRecords();
     this._allLoadedfiles.set(workdir, known);
-    for (const file of files) known.set(file.getFilerelpath(), file);
+    for (const file of files) known.put(file);
     const noFlags = { openOnlyFlag: false, outdatedOpenOnlyFlag: false, syncedOnlyFlag: false };
     this.filesLoaded.next(new WorkdirValue(workdir, { ...noFlags, ...flags, files }));
   }

@@ -81,13 +81,13 @@ it('adds what only the server has, and nothing twice', () => {
     record.setFilerelpath(relpath);
     record.setFileabspath(`/ship/${relpath}`);
     record.setHeadaction(action);
+    record.setHeadrev('1');
     return record;
   };
   const nav = { absPath: '/ship/art', isInWorkspace: true, workspacePath: '/ship', workspaceRelPath: 'art' };
   const onServer = serverEntriesOf(
-    'art',
     [dir('far'), dir('near')],
-    [file('art/remote.png'), file('art/hull.png'), file('art/near'), file('art/gone.png', 'delete'), file('other.png')],
+    [file('art/remote.png'), file('art/hull.png'), file('art/near'), file('art/gone.png', 'delete')],
   );
   const onDisk = ['near', 'hull.png'].map((name) => ({
     absPath: `/ship/art/${name}`,

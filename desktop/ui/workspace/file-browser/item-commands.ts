@@ -14,7 +14,7 @@ import {
   SystemServiceUiFlow,
   toNativePath,
 } from '../../core/index.ts';
-import { FileOpenUIFlowService } from '../../server/index.ts';
+import { FileOpenUIFlowService, type FileToOpen } from '../../server/index.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import { DirectoryListing } from './directory-listing.ts';
@@ -40,11 +40,11 @@ export class ItemCommands {
     const { isDir, isPackage, abspath } = item.stats;
     if (isParentEntry(item)) void this.diskNavigation.navigateUp();
     else if (isDir && !isPackage) void this.diskNavigation.navigateToDirUIFlow(abspath);
-    else void this.fileOpenUIFlowService.openFileUIFlow(abspath);
+    else this.openFile(item, (file) => this.fileOpenUIFlowService.openFileUIFlow(file));
   }
 
-  openWith({ stats }: BrowserItem): void {
-    this.fileOpenUIFlowService.openFileWithUIFlow(stats.abspath);
+  openWith(item: BrowserItem): void {
+    this.openFile(item, (file) => this.fileOpenUIFlowService.openFileWithUIFlow(file));
   }
 
   openInNewWindow(item: BrowserItem): void {
@@ -87,5 +87,11 @@ export class ItemCommands {
   async moveItemToTrash(paths: readonly string[]): Promise<void> {
     for (const path of paths) await this.systemServiceUIFlow.moveItemToTrashUIFlow(path);
     this.listing.filesChanged();
+  }
+
+  private openFile({ stats }: BrowserItem, open: (file: FileToOpen) => Promise<unknown>): void {
+    const { abspath, relpath } = stats;
+    const file = { workdir: this.location.activeNav().workspacePath, relpath, abspath };
+    open(file).catch((error: unknown) => showErrorSnackbar(this.snackBar, errorToMessage(error)));
   }
 }
