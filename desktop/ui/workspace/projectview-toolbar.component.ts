@@ -1,7 +1,9 @@
 import { Component, computed, inject } from '@angular/core';
+import { MatDialog } from '@angular/material/dialog';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolders, tablerGitMerge, tablerRefresh } from '@ng-icons/tabler-icons';
+import { openConflictsModal } from '../compare/index.ts';
 import {
   AppButtonComponent,
   CommandId,
@@ -19,6 +21,7 @@ import {
   showXQStream,
 } from './connection-display.ts';
 import { ProjectViewState } from './projectview-state.ts';
+import { ConflictsService } from '../server-data/index.ts';
 import { ToggleGroupComponent } from '../widgets/index.ts';
 import { WorkspaceConnection, type SyncOffer } from './workspace-connection.ts';
 import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
@@ -34,6 +37,8 @@ import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
 export class ProjectViewToolbarComponent {
   private readonly commands = inject(WorkspaceCommands);
   private readonly diskNavigation = inject(DiskNavigationService);
+  private readonly dialog = inject(MatDialog);
+  private readonly conflictsService = inject(ConflictsService);
   private readonly state = inject(ProjectViewState);
   protected readonly connection = inject(WorkspaceConnection);
   protected readonly formatByteStr = formatByteStr;
@@ -69,6 +74,13 @@ export class ProjectViewToolbarComponent {
 
   protected sync({ change }: SyncOffer): void {
     void this.commands.run(CommandId.WorkspaceSync, { changelist: change });
+  }
+
+  protected async openConflicts(): Promise<void> {
+    const cwd = this.diskNavigation.getCurrentNavigation().workspacePath;
+    const answer = await openConflictsModal(this.dialog, { title: '', description: '', cwd });
+    // What the dialog couldn't settle stays on offer.
+    if (answer) await this.conflictsService.requestConflicts(cwd).catch((error: unknown) => console.error(error));
   }
 
   protected signIn(): void {

@@ -6,7 +6,7 @@ import { type ConnectionDetails, ConnectionService, ConsolidatedServerService } 
 import { ConnectionState, type News, newsOf, showErrorSnackbar } from '../core/index.ts';
 import type { ProtoCmdDescribeInfo } from '../schema/index.ts';
 import { type ConnectionFacts, noConnection } from './connection-display.ts';
-import { type SyncPreview, XQFetchablesService, XQSyncService } from '../server-data/index.ts';
+import { ConflictsService, type SyncPreview, XQFetchablesService, XQSyncService } from '../server-data/index.ts';
 import { isInXQClient, isInXQWorkspace } from './xq-workspace-test.ts';
 
 /** What "Sync changes" offers. */
@@ -44,17 +44,21 @@ export class WorkspaceConnection {
   private readonly xqSyncService = inject(XQSyncService);
   private readonly consolidatedServerService = inject(ConsolidatedServerService);
   private readonly xqFetchablesService = inject(XQFetchablesService);
+  private readonly conflictsService = inject(ConflictsService);
   private workdir = '';
 
   readonly facts = signal(noConnection);
   /** Whether the connection is still being found out. */
   readonly loading = signal(false);
   readonly syncOffer = signal<SyncOffer | undefined>(undefined);
+  /** Whether files wait for a resolve. */
+  readonly hasConflicts = signal(false);
 
   constructor() {
     this.follow(this.xqConnectionService.onConnectionChange$, (details) => this.onConnectionStateChange(details));
     this.follow(this.xqConnectionService.onLoadInfo$, (info) => this.learn({ stream: streamOf(info) }));
     this.follow(this.xqSyncService.onLoadSyncPreview$, (preview) => this.syncOffer.set(syncOfferOf(preview)));
+    this.follow(this.conflictsService.onLoadConflicts$, ({ length }) => this.hasConflicts.set(length > 0));
     this.consolidatedServerService.onUpdateClientList$
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.recognizeClient());
@@ -70,6 +74,7 @@ export class WorkspaceConnection {
     const stream = streamOf(this.xqConnectionService.getInfo(workdir)?.getContents());
     this.facts.set({ ...noConnection, ...(details && factsOf(details)), stream, isXQWorkspace });
     this.syncOffer.set(syncOfferOf(this.xqSyncService.getSyncPreview(workdir)?.getContents()));
+    this.hasConflicts.set(Boolean(this.conflictsService.getConflicts(workdir)?.getContents().length));
     this.loading.set(workdir !== '');
     if (workdir) void this.reloadDepot(workdir);
   }
@@ -82,7 +87,9 @@ export class WorkspaceConnection {
     if (workdir === this.workdir) this.learn({ isXQWorkspace });
     try {
       await connected;
-      await this.reportFailure(this.xqSyncService.requestSyncPreview(workdir));
+      await this.reportFailure(
+        Promise.all([this.xqSyncService.requestSyncPreview(workdir), this.conflictsService.requestConflicts(workdir)]),
+      );
     } catch {
       // The connection service has told its state and the reason, which the indicator shows.
     }
