@@ -3,6 +3,8 @@ import type { Failure } from './failure.ts';
 
 interface Message {
   serializeBinary(): Uint8Array;
+  /** The same in parts, for those that can be large. */
+  serializeParts?(): Iterable<Uint8Array>;
   toObject(): object;
 }
 
@@ -43,12 +45,16 @@ async function frame(exitcode: number, type: string, message: Message): Promise<
   header.setName(nameOf(message));
   header.setSchemaversion(schemaVersion);
   header.setType(type);
-  const parts = [header.serializeBinary(), message.serializeBinary()].flatMap((part) => {
-    const length = Buffer.alloc(4);
-    length.writeUInt32LE(part.length);
-    return [length, part];
-  });
-  write(Buffer.concat(parts));
+  const body = [...(message.serializeParts?.() ?? [message.serializeBinary()])];
+  const head = header.serializeBinary();
+  write(Buffer.concat([lengthOf([head]), head, lengthOf(body)]));
+  for (const part of body) write(part);
+}
+
+function lengthOf(parts: readonly Uint8Array[]): Buffer {
+  const length = Buffer.alloc(4);
+  length.writeUInt32LE(parts.reduce((sum, part) => sum + part.length, 0));
+  return length;
 }
 
 function line(type: 'progress' | 'response' | 'error', name: string, body: object): void {

@@ -124,12 +124,18 @@ export class Crew {
   }
 }
 
+/** What a task leaves behind is soon cleared away, so that a helper needs little room. */
+const resourceLimits = { maxYoungGenerationSizeMb: 4 };
+
 function startHelpers(module: JobModule, setting: unknown, wanted: number): Worker[] {
   // Loaded here, since most runs work alone.
   const { Worker } = process.getBuiltinModule('node:worker_threads');
   const { availableParallelism } = process.getBuiltinModule('node:os');
   return Array.from({ length: Math.min(availableParallelism() - 1, wanted) }, () => {
-    const helper = new Worker(new URL('./crew-worker.ts', import.meta.url), { workerData: { module, setting } });
+    const helper = new Worker(new URL('./crew-worker.ts', import.meta.url), {
+      workerData: { module, setting },
+      resourceLimits,
+    });
     helper.unref();
     return helper;
   });

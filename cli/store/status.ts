@@ -62,10 +62,35 @@ export function statusItem({ path, state, isFolder }: Found): ProtoStatusItem {
   return item;
 }
 
-function reply(found: Found[]): ProtoCmdStatus {
-  const result = new ProtoCmdStatus();
-  const statuses = result.getStatusesMap();
-  found.sort((a, b) => (a.path < b.path ? -1 : 1));
-  for (const each of found) statuses.set(each.path, statusItem(each));
-  return result;
+/** Some hundred thousand changes would be as many records, so these are made a part at a time. */
+class StatusReply extends ProtoCmdStatus {
+  private readonly found: readonly Found[];
+
+  constructor(found: readonly Found[]) {
+    super();
+    this.found = found;
+  }
+
+  override getStatusesMap(): Map<string, ProtoStatusItem> {
+    return recordOf(this.found).getStatusesMap();
+  }
+
+  override toObject(): ReturnType<ProtoCmdStatus['toObject']> {
+    return recordOf(this.found).toObject();
+  }
+
+  *serializeParts(): Generator<Uint8Array> {
+    for (let i = 0; i < this.found.length; i += partSize)
+      yield recordOf(this.found.slice(i, i + partSize)).serializeBinary();
+  }
 }
+
+const partSize = 10_000;
+
+function recordOf(found: readonly Found[]): ProtoCmdStatus {
+  const record = new ProtoCmdStatus();
+  for (const each of found) record.getStatusesMap().set(each.path, statusItem(each));
+  return record;
+}
+
+const reply = (found: Found[]): ProtoCmdStatus => new StatusReply(found.sort((a, b) => (a.path < b.path ? -1 : 1)));
