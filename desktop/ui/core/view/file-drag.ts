@@ -11,3 +11,7 @@ export function isFileDrag(event: DragEvent): boolean {
 export function markFileDrag(event: DragEvent): void {
   event.dataTransfer?.setData(OWN_DRAG_TYPE, '1');
 }
+
+/** Whether a drag that leaves an element has only moved on to something inside it. */
+export const staysInside = (event: DragEvent): boolean =>
+  (event.currentTarget as Element).contains(event.relatedTarget as Node | null);

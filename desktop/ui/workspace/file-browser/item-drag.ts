@@ -9,16 +9,13 @@ import {
   isFileDrag,
   markFileDrag,
   parentPath,
+  staysInside,
 } from '../../core/index.ts';
 import { type BrowserItem, isParentEntry, noteDraggedPaths } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { ItemSelection } from './item-selection.ts';
 
 const OPENS_AFTER_MS = 1000;
-
-/** Whether the pointer has only moved on to something inside. */
-const staysInside = (event: DragEvent): boolean =>
-  (event.currentTarget as Element).contains(event.relatedTarget as Node | null);
 
 /** Drags items out of the browser, and follows every drag of files that passes over it. */
 @Injectable()

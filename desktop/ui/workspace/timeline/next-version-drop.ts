@@ -7,6 +7,7 @@ import {
   DragAction,
   DragSource,
   isFileDrag,
+  staysInside,
   WorkspaceCommands,
 } from '../../core/index.ts';
 import { extractDraggedPaths, pathsInWorkspace, TimelineWorkspace } from '../../widgets/index.ts';
@@ -33,7 +34,7 @@ export class NextVersionDrop {
   }
 
   onDragLeaveChanges(event: DragEvent): void {
-    if ((event.currentTarget as Element).contains(event.relatedTarget as Node | null)) return;
+    if (staysInside(event)) return;
     event.stopPropagation();
     this.dragOverChanges.set(false);
   }

@@ -1,0 +1,193 @@
+import { computed, effect, inject, Injectable, signal, untracked } from '@angular/core';
+import { CommandId, ProjectViewStateService, WorkspaceCommands } from '../../core/index.ts';
+import type { ProtoDetailedChange } from '../../schema/index.ts';
+import { ChangelistsService } from '../../server-data/index.ts';
+import { ListSelection, type SelectionScope, SelectionScopes, TimelineWorkspace } from '../../widgets/index.ts';
+import { hasCard, type PendingChangelist, toPendingChangelist } from './pending-changelist.ts';
+
+/** A little longer than the chip pulses. */
+const BUMP_MS = 450;
+
+const without = <T>(set: ReadonlySet<T>, ...items: T[]): Set<T> => {
+  const rest = new Set(set);
+  for (const item of items) rest.delete(item);
+  return rest;
+};
+
+/** The pending changelists of the workspace, and what people do with their cards. */
+@Injectable()
+export class PendingChangelistsState {
+  private readonly workspace = inject(TimelineWorkspace);
+  private readonly scopes = inject(SelectionScopes);
+  private readonly commands = inject(WorkspaceCommands);
+  private readonly projectViewStateService = inject(ProjectViewStateService);
+  private readonly xqChangelistsService = inject(ChangelistsService);
+
+  private readonly changelists = signal<readonly PendingChangelist[]>([]);
+  readonly visible = computed(() => this.changelists().filter(hasCard));
+  private readonly loadingChangelists = signal(false);
+  /** Whether nothing is known yet. */
+  readonly isFirstLoad = computed(() => this.loadingChangelists() && !this.changelists().length);
+  readonly isCreating = signal(false);
+  readonly isSavingDescription = signal(false);
+
+  private readonly expanded = signal<ReadonlySet<string>>(new Set());
+  /** The changelist whose description is being written, and the text so far. */
+  readonly editing = signal<{ number: string; text: string } | null>(null);
+  /** Files that move to another changelist, by their path on the server. */
+  readonly inTransit = signal<ReadonlySet<string>>(new Set());
+  /** Changelists whose number of files has just changed. */
+  private readonly bumping = signal<ReadonlySet<string>>(new Set());
+  private previousCounts = new Map<string, number>();
+  private readonly lists = new Map<string, ListSelection>();
+  private shownWorkdir = '';
+
+  constructor() {
+    this.workspace.join({
+      show: (workdir) => this.show(workdir),
+      refresh: () => this.refresh(),
+      selectAll: (scope) => this.selectAll(scope),
+      loading: [
+        {
+          id: 'id-orvik-timeline-loading-pending-changelists',
+          text: 'Changelists',
+          tooltip: 'Fetching pending changelists from the server.',
+          on: this.loadingChangelists,
+        },
+      ],
+    });
+    effect(() => {
+      const isSignedIn = this.workspace.isSignedIn();
+      untracked(() => (isSignedIn ? void this.refresh() : this.clear()));
+    });
+    this.followServices();
+  }
+
+  private followServices(): void {
+    const { workspace, xqChangelistsService: service } = this;
+    workspace.newsHere(service.onStartLoadPendingChangelists$).subscribe(() => this.loadingChangelists.set(true));
+    workspace.newsHere(service.onLoadPendingChangelists$).subscribe((value) => {
+      this.loadingChangelists.set(false);
+      this.take(value.getContents());
+      this.noticeChangedCounts();
+    });
+    workspace.newsHere(service.onCreateChangelistStart$).subscribe(() => this.isCreating.set(true));
+    workspace.newsHere(service.onCreateChangelistEnd$).subscribe(() => this.isCreating.set(false));
+    workspace.newsHere(service.onUpdateDescriptionStart$).subscribe(() => this.isSavingDescription.set(true));
+    workspace.newsHere(service.onUpdateDescriptionEnd$).subscribe(() => this.isSavingDescription.set(false));
+    workspace
+      .newsHere(service.onMoveFilesStart$)
+      .subscribe((value) => this.inTransit.update((paths) => new Set([...paths, ...value.getContents().files])));
+    workspace
+      .newsHere(service.onMoveFilesEnd$)
+      .subscribe((value) => this.inTransit.update((paths) => without(paths, ...value.getContents().files)));
+    workspace
+      .newsHere(this.projectViewStateService.onFocusPendingClRequest$)
+      .subscribe((value) => this.expand(value.getContents()));
+  }
+
+  /** Changelists of another server can have the same numbers. */
+  private show(workdir: string): void {
+    if (workdir !== this.shownWorkdir) this.clear();
+    this.shownWorkdir = workdir;
+    if (this.workspace.isSignedIn())
+      this.take(this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? []);
+    this.expand(this.projectViewStateService.consumePendingFocusPendingCl(workdir) ?? '');
+  }
+
+  private async refresh(): Promise<void> {
+    if (this.workspace.isSignedIn())
+      await this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
+  }
+
+  private clear(): void {
+    this.changelists.set([]);
+    this.loadingChangelists.set(false);
+    this.expanded.set(new Set());
+    this.inTransit.set(new Set());
+    this.bumping.set(new Set());
+    this.previousCounts.clear();
+    this.editing.set(null);
+    for (const { selection } of this.lists.values()) selection.clear();
+    this.lists.clear();
+  }
+
+  /** What people have opened, selected or begun to write stays, as far as its changelist does. */
+  private take(changes: ProtoDetailedChange[]): void {
+    const changelists = changes.map(toPendingChangelist);
+    this.changelists.set(changelists);
+    const live = new Map(changelists.map((changelist) => [changelist.number, changelist]));
+    for (const [number, { selection }] of this.lists) {
+      const files = live.get(number)?.files ?? [];
+      if (selection.hasSelection()) selection.pruneToLiveKeys(files.map((file) => file.getDepotfile()));
+    }
+    this.expanded.update((numbers) => new Set([...numbers].filter((number) => live.has(number))));
+    const editing = this.editing();
+    if (editing && !live.has(editing.number)) this.editing.set(null);
+  }
+
+  private noticeChangedCounts(): void {
+    const counts = new Map(this.changelists().map(({ number, files }) => [number, files.length]));
+    for (const [number, count] of counts) {
+      const previous = this.previousCounts.get(number);
+      if (previous === undefined || previous === count || this.bumping().has(number)) continue;
+      this.bumping.update((numbers) => new Set(numbers).add(number));
+      setTimeout(() => this.bumping.update((numbers) => without(numbers, number)), BUMP_MS);
+    }
+    this.previousCounts = counts;
+  }
+
+  isExpanded({ number }: PendingChangelist): boolean {
+    return this.expanded().has(number);
+  }
+
+  isFileCountBumping({ number }: PendingChangelist): boolean {
+    return this.bumping().has(number);
+  }
+
+  /** A card that closes forgets which of its files were selected. */
+  toggle(changelist: PendingChangelist): void {
+    const { number } = changelist;
+    if (!this.isExpanded(changelist)) return this.expand(number);
+    this.expanded.update((numbers) => without(numbers, number));
+    this.listOf(number).selection.clear();
+  }
+
+  private expand(number: string): void {
+    if (number) this.expanded.update((numbers) => new Set(numbers).add(number));
+  }
+
+  listOf(change: string): ListSelection {
+    const known = this.lists.get(change);
+    if (known) return known;
+    const scope: SelectionScope = { type: 'pendingCl', change };
+    const paths = (): string[] => this.filesOf(change).map((file) => file.getDepotfile());
+    const used = (): void => this.scopes.setActiveSelectionScope(scope);
+    const list = new ListSelection(paths, used, this.scopes.selectionOf(scope));
+    this.lists.set(change, list);
+    return list;
+  }
+
+  private filesOf(change: string): PendingChangelist['files'] {
+    return this.changelists().find(({ number }) => number === change)?.files ?? [];
+  }
+
+  private selectAll(scope: SelectionScope): void {
+    if (scope.type === 'pendingCl' && this.visible().some(({ number }) => number === scope.change))
+      this.listOf(scope.change).selectAll();
+  }
+
+  startEditDesc({ number, isDefault, description }: PendingChangelist): void {
+    if (isDefault) return;
+    this.expand(number);
+    this.editing.set({ number, text: description });
+  }
+
+  /** The text stays in its field until the server has it. */
+  async saveDesc({ number: changelist, description: stored }: PendingChangelist): Promise<void> {
+    const description = this.editing()?.text.trim();
+    const isNews = description && description !== stored.trim();
+    if (!isNews || (await this.commands.run(CommandId.ChangelistUpdateDescription, { changelist, description })))
+      this.editing.update((editing) => (editing?.number === changelist ? null : editing));
+  }
+}

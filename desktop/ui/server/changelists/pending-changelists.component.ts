@@ -1,0 +1,31 @@
+import { Component, inject } from '@angular/core';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
+import { tablerPlus } from '@ng-icons/tabler-icons';
+import { CommandId, WorkspaceCommands } from '../../core/index.ts';
+import { DropZoneComponent, TimelineSectionComponent, TimelineWorkspace } from '../../widgets/index.ts';
+import { ChangelistDrop } from './changelist-drop.ts';
+import { PendingChangelistCardComponent } from './pending-changelist-card.component.ts';
+import { PendingChangelistsState } from './pending-changelists-state.ts';
+
+/** The files that are open on the server, by changelist, for whoever is signed in. */
+@Component({
+  selector: 'timeline-pending-changelists',
+  imports: [DropZoneComponent, NgIcon, PendingChangelistCardComponent, TimelineSectionComponent],
+  providers: [ChangelistDrop, PendingChangelistsState],
+  viewProviders: [provideIcons({ phosphorCircleNotch, tablerPlus })],
+  templateUrl: './pending-changelists.component.html',
+  styleUrl: './pending-changelists.component.css',
+})
+export class PendingChangelistsComponent {
+  private readonly commands = inject(WorkspaceCommands);
+  protected readonly workspace = inject(TimelineWorkspace);
+  protected readonly state = inject(PendingChangelistsState);
+  protected readonly drop = inject(ChangelistDrop);
+  protected readonly pendingChangelistsInfoTooltip =
+    'Pending changelists are sets of files you currently have checked out on a Ravelint server. Use pending changelists to submit your work.';
+
+  protected createPendingChangelist(): void {
+    if (!this.state.isCreating()) void this.commands.run(CommandId.ChangelistCreate);
+  }
+}
