@@ -30,9 +30,12 @@ export function findRevision({ db }: Server, path: string, rev?: number): Revisi
   return query.get(path, rev ?? null) as Revision | undefined;
 }
 
-/** All revisions of a file, the oldest first. */
-export function revisionsAt({ db }: Server, path: string): Revision[] {
-  return db.prepare(`SELECT ${columns} FROM revision WHERE path = ? ORDER BY rev`).all(path) as unknown as Revision[];
+/** All revisions of some files, the oldest first. */
+export function revisionsAt({ db }: Server, paths: readonly string[]): Revision[] {
+  const query = db.prepare(
+    `SELECT ${columns} FROM revision WHERE path IN (SELECT value FROM json_each(?)) ORDER BY path, rev`,
+  );
+  return query.all(JSON.stringify(paths)) as unknown as Revision[];
 }
 
 /** The newest revisions of many files, by path. */

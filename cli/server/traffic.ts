@@ -13,39 +13,56 @@ export interface Traffic extends Pair {
 
 /** The files of a stream that another one has in another way, or not at all. Those that only the other one has are none. */
 export function* trafficBetween(server: Server, giving: Stream, taking: Stream): Generator<Traffic> {
-  const { db } = server;
   const [source, target] = [`${giving.path}/`, `${taking.path}/`];
   const [here, there] = [viewOfStream(server, giving), viewOfStream(server, taking)];
-  const differing = db.prepare(
+  const differing = server.db.prepare(
     `WITH head AS (SELECT substr(path, length(?1) + 1) AS name, max(rev), type, hash FROM revision
        WHERE path >= ?1 AND path < ?2 GROUP BY path)
        SELECT name FROM head WHERE iif(hash = '', '', type || hash) <> coalesce(
          (SELECT iif(hash = '', '', type || hash) FROM revision WHERE path = ?3 || name ORDER BY rev DESC LIMIT 1), '')`,
   );
-  const integrated = db.prepare(
-    `SELECT path = ?1 AS back, last, rev, pure FROM integrated
-       WHERE (path = ?1 AND source = ?2) OR (path = ?2 AND source = ?1) ORDER BY "change"`,
-  );
-  for (const row of differing.all(source, `${giving.path}0`, target)) {
-    const name = row['name'] as string;
-    const [from, to] = [source + name, target + name];
-    const local = decodeName(name);
-    // What a stream imports or leaves out doesn't travel.
-    if (here.toDepot(local) !== from || there.toDepot(local) !== to) continue;
-    const integrations = integrated.all(from, to) as { back: number; last: number; rev: number; pure: number }[];
-    yield {
-      from,
-      to,
-      giving: revisionsAt(server, from),
-      taking: revisionsAt(server, to),
-      integrations: integrations.map(({ back, last, rev, pure }) => ({
-        forth: !back,
-        from: last,
-        to: rev,
-        pure: !!pure,
-      })),
-    };
+  const names = differing.all(source, `${giving.path}0`, target).map((row) => row['name'] as string);
+  // Whoever only wants to know whether there is something has seen enough after a few.
+  for (let at = 0, count = 16; at < names.length; at += count, count = Math.min(count * 2, 4096)) {
+    const pairs = names
+      .slice(at, at + count)
+      .map((name) => ({ local: decodeName(name), from: source + name, to: target + name }))
+      // What a stream imports or leaves out doesn't travel.
+      .filter(({ local, from, to }) => here.toDepot(local) === from && there.toDepot(local) === to);
+    const paths = pairs.flatMap(({ from, to }) => [from, to]);
+    const revisions = Map.groupBy(revisionsAt(server, paths), ({ path }) => path);
+    const integrations = Map.groupBy(integrationsAt(server, paths), ({ path, source: other }) => `${path} ${other}`);
+    for (const { from, to } of pairs) {
+      const forth = integrations.get(`${to} ${from}`) ?? [];
+      const back = integrations.get(`${from} ${to}`) ?? [];
+      yield {
+        from,
+        to,
+        giving: revisions.get(from) ?? [],
+        taking: revisions.get(to) ?? [],
+        integrations: [...forth, ...back]
+          .sort((one, other) => one.change - other.change)
+          .map(({ path, last, rev, pure }) => ({ forth: path === to, from: last, to: rev, pure: !!pure })),
+      };
+    }
   }
+}
+
+interface Row {
+  path: string;
+  source: string;
+  last: number;
+  rev: number;
+  change: number;
+  pure: number;
+}
+
+function integrationsAt({ db }: Server, paths: readonly string[]): Row[] {
+  const query = db.prepare(
+    `SELECT path, source, last, rev, "change", pure FROM integrated
+       WHERE path IN (SELECT value FROM json_each(?)) ORDER BY "change"`,
+  );
+  return query.all(JSON.stringify(paths)) as unknown as Row[];
 }
 
 /** The changelists with which something has changed in a stream that another one has yet to see, the newest first. */
