@@ -12,7 +12,7 @@ interface Message {
  * What a command answers: a record of the wire schema, a text, or a plain body for those who ask for JSON. Beside that
  * there may be a record with the same, for all others.
  */
-export type Reply = Message | string | { body: object; record?: Message };
+export type Reply = Message | string | { body: object; record?(): Promise<Message> };
 
 /** Tells of a long run, while it runs, to those who asked for a stream of lines. */
 export type Report = (step: { currentFile: string; progress?: number } | { label: string }) => void;
@@ -68,7 +68,7 @@ export async function answer(format: string, reply: Reply): Promise<void> {
   if (typeof reply === 'string') write(reply);
   else if ('body' in reply) {
     if (format === 'json') line('response', 'repo.Reply', reply.body);
-    else if (format === 'proto' && reply.record) await frame(0, 'response', reply.record);
+    else if (format === 'proto' && reply.record) await frame(0, 'response', await reply.record());
     else write(outline(reply.body));
   } else if (format === 'proto') await frame(0, 'response', reply);
   else if (format === 'json') line('response', nameOf(reply), reply.toObject());

@@ -1,15 +1,16 @@
-import { chmodSync, lstatSync, readdirSync } from 'node:fs';
+import { lstatSync, readdirSync } from 'node:fs';
 import { ProtoCmdCheckout } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
-import { fileOnDisk, Opener } from '../server/opening.ts';
+import { Opener } from '../server/opening.ts';
 import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
+import { allowWriting, fileOnDisk } from '../server/disk.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
 export function checkOut(input: Given & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
@@ -65,10 +66,4 @@ function* filesOnDisk(site: Site, rules: Rules, folder: string): Generator<strin
     if (entry.isDirectory()) yield* filesOnDisk(site, rules, local);
     else if (entry.isFile() || entry.isSymbolicLink()) yield local;
   }
-}
-
-export function allowWriting({ paths }: Site, local: string): void {
-  const path = paths.absolute(local);
-  const stats = lstatSync(path);
-  if (stats.isFile() && !(stats.mode & 0o200)) chmodSync(path, (stats.mode & 0o777) | 0o200);
 }

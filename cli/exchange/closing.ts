@@ -2,12 +2,13 @@ import { chmodSync } from 'node:fs';
 import { withLock } from '../database.ts';
 import { findHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
-import { fileOnDisk } from '../server/opening.ts';
 import { learn } from '../store/scan-cache.ts';
 import type { Known } from '../store/folder-scan.ts';
 import { stampOf } from '../store/stamps.ts';
 import type { Item } from '../store/tree.ts';
-import { contentAt, type Work } from './work.ts';
+import { type Work } from './work.ts';
+import { fileOnDisk } from '../server/disk.ts';
+import { contentAt } from './bringing.ts';
 
 /** Files that were written to so recently may have been written to again without showing another time. */
 const restTime = 2100;

@@ -22,7 +22,8 @@ import { descriptionOf, saveChanges } from './experiment.ts';
 import type { Edit } from './replay.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
 import { typeFor } from './upload.ts';
-import { itemOf, openWork } from './work.ts';
+import { openWork } from './work.ts';
+import { itemOf } from './bringing.ts';
 
 /** Begins an experiment that holds what is shelved in a changelist, and checks it out. Nothing is opened on the server. */
 export async function unshelveToExperiment(

@@ -45,7 +45,7 @@ function integrationsOf({ server, client }: Work): Map<string, Resolve> {
 export async function mergeStream(
   input: Input,
   report: Report,
-): Promise<{ body: object; record: ProtoCmdMergeStream }> {
+): Promise<{ body: object; record(): Promise<ProtoCmdMergeStream> }> {
   const work = openWork(input);
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');
@@ -93,7 +93,7 @@ export async function mergeStream(
     totalfilecount: taken.length,
     files: recordsOf(work, taken),
   });
-  return { body, record };
+  return { body, record: () => Promise.resolve(record) };
 }
 
 /** Whether a sparse stream takes a file from its parent without anybody opening it. */

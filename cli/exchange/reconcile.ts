@@ -12,8 +12,7 @@ import { exchangesOf, exchangeKinds, noteExchange } from '../server/exchanges.ts
 import { isExecutable } from '../server/file-type.ts';
 import { findHad, hadBelow, type Had } from '../server/have.ts';
 import { findOpen } from '../server/opened.ts';
-import { fileOnDisk, Opener } from '../server/opening.ts';
-import { placesOf } from '../server/replies/files.ts';
+import { Opener } from '../server/opening.ts';
 import { findRevision, isDeleted } from '../server/revisions.ts';
 import { changedSince } from '../server/sync-plan.ts';
 import { isSafePath } from '../server/view.ts';
@@ -24,10 +23,12 @@ import { readState, type State } from '../store/state.ts';
 import { Bit } from '../store/status-bits.ts';
 import { findVersion } from '../store/timeline.ts';
 import { differences, TreeReader } from '../store/tree.ts';
-import { allowWriting } from './checkout.ts';
 import { finishClosing } from './closing.ts';
 import { rootOf } from './replay.ts';
-import { contentAt, openWork, type Work } from './work.ts';
+import { openWork, type Work } from './work.ts';
+import { allowWriting, fileOnDisk } from '../server/disk.ts';
+import { placesOf } from '../server/site.ts';
+import { contentAt } from './bringing.ts';
 
 // All of these commands find places where a file may differ from what the workspace had from the server, each in its own
 // way. What then differs is opened.

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { ProtoCmdDelete, ProtoCmdRelease, ProtoXQRevertResponse } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
@@ -7,7 +7,7 @@ import { contentPath } from '../server/contents.ts';
 import { filesBelow } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
 import { closeFile, openFiles, openFilesAt, putOpen, type OpenFile } from '../server/opened.ts';
-import { fileOnDisk, Opener } from '../server/opening.ts';
+import { Opener } from '../server/opening.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
@@ -15,7 +15,9 @@ import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteInVersion } from './taking.ts';
-import { bringFiles, contentAt, openWork, type Change, type Work } from './work.ts';
+import { openWork, type Work } from './work.ts';
+import { fileOnDisk, forbidWriting } from '../server/disk.ts';
+import { bringFiles, contentAt, type Change } from './bringing.ts';
 
 type Input = Given & { files: string[] };
 
@@ -89,12 +91,6 @@ function close(site: Site, files: readonly OpenFile[]): void {
     }
   });
   for (const { path } of files) forbidWriting(site, view.toLocal(path)!);
-}
-
-/** Makes a file read-only, as all are that nobody has opened. */
-export function forbidWriting(site: Site, local: string): void {
-  const stats = fileOnDisk(site, local);
-  if (stats?.isFile() && stats.mode & 0o222) chmodSync(site.paths.absolute(local), stats.mode & 0o555);
 }
 
 /** Opens files for delete and takes them off the disk. Those with changes that nobody has opened stay. */

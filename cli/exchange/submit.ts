@@ -34,7 +34,7 @@ interface Input extends Given {
 export async function submitChangelist(
   input: Input,
   report: Report,
-): Promise<{ body: object; record: ProtoCmdSubmitChangelist }> {
+): Promise<{ body: object; record(): Promise<ProtoCmdSubmitChangelist> }> {
   const work = openWork(input);
   const { server } = work;
   const change = ownPending(work, input.changelist);
@@ -60,11 +60,12 @@ export async function submitChangelist(
       removeResult: { warnings },
       activeVersion: head,
     },
-    record: fill(new ProtoCmdSubmitChangelist(), {
-      submission: fill(new ProtoOrvikSubmitChangelist(), { change: own, submittedchange: submitted }),
-      removeresult: fill(new ProtoRemoveResult(), { warnings }),
-      activeversion: head,
-    }),
+    record: async () =>
+      fill(new ProtoCmdSubmitChangelist(), {
+        submission: fill(new ProtoOrvikSubmitChangelist(), { change: own, submittedchange: submitted }),
+        removeresult: fill(new ProtoRemoveResult(), { warnings }),
+        activeversion: head,
+      }),
   };
 }
 

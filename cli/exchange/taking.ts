@@ -5,7 +5,6 @@ import { contentPath, type ContentWriter } from '../server/contents.ts';
 import { isExclusive, isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, noteHad, type Had } from '../server/have.ts';
 import { closeFile, findOpen, openElsewhere, putOpen, type OpenFile } from '../server/opened.ts';
-import { fileOnDisk } from '../server/opening.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
@@ -13,9 +12,10 @@ import { readState, writeState } from '../store/state.ts';
 import { TreeReader } from '../store/tree.ts';
 import type { Plan } from '../store/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
-import { allowWriting } from './checkout.ts';
 import { replay, type Edit } from './replay.ts';
-import { bringFiles, contentAt, itemOf, type Change, type Work } from './work.ts';
+import { type Work } from './work.ts';
+import { allowWriting, fileOnDisk } from '../server/disk.ts';
+import { bringFiles, contentAt, itemOf, type Change } from './bringing.ts';
 
 /** A content of the server, or none for a file that is gone. */
 export type Content = Pick<Revision, 'hash' | 'size' | 'type'> | undefined;

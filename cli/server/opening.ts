@@ -1,4 +1,4 @@
-import { lstatSync, type Stats } from 'node:fs';
+import { type Stats } from 'node:fs';
 import { ProtoXQFileResponse } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
 import { exclusiveRule, isExclusive, typeOf } from './file-type.ts';
@@ -81,17 +81,5 @@ export class Opener {
           type,
         });
       });
-  }
-}
-
-/** What lies on disk where a client workspace has a file; folders count as nothing. */
-export function fileOnDisk({ paths }: Site, local: string): Stats | undefined {
-  try {
-    const stats = lstatSync(paths.absolute(local), { throwIfNoEntry: false });
-    return stats?.isFile() || stats?.isSymbolicLink() ? stats : undefined;
-  } catch (error) {
-    // Something above it is a file.
-    if ((error as NodeJS.ErrnoException).code === 'ENOTDIR') return undefined;
-    throw error;
   }
 }

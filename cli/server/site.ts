@@ -1,3 +1,4 @@
+import { Failure } from '../failure.ts';
 import { settingsFor, type Given } from '../settings.ts';
 import { ClientPaths } from './client-paths.ts';
 import { inClient, type ClientSession } from './session.ts';
@@ -14,4 +15,13 @@ export function openSite(input: Given): Site {
   const session = inClient(settings);
   const view = viewOf(session.server, session.client);
   return { ...session, view, paths: new ClientPaths(session.client.root, settings.folder, view) };
+}
+
+/** The places that patterns name. */
+export function placesOf({ paths, client }: Site, patterns: readonly string[]): string[] {
+  return patterns.map((pattern) => {
+    const place = paths.find(pattern);
+    if (place !== undefined) return place;
+    throw new Failure('outsideClientView', `${pattern} lies outside the client workspace "${client.name}".`);
+  });
 }

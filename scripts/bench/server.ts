@@ -19,7 +19,7 @@ function joinServer(folder: string, name: string): string {
 }
 
 export async function bench(size = 10_000, large = 100_000): Promise<BenchRow[]> {
-  time(process.execPath, [join(import.meta.dirname, '../build-cli.ts')]);
+  time(process.execPath, [join(import.meta.dirname, '../build-programs.ts')]);
   const folder = mkdtempSync(join(tmpdir(), 'orvik-bench-'));
   const before = { ...process.env };
   Object.assign(process.env, { HOME: folder, XDG_CONFIG_HOME: join(folder, 'config'), PW: 'bench-1' });

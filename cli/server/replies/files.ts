@@ -21,7 +21,7 @@ import { filesBelow, type ServerFile } from '../files.ts';
 import { openElsewhere } from '../opened.ts';
 import { findRevision, findRevisionAt, isDeleted, livePaths, type Revision } from '../revisions.ts';
 import { shelvedFiles } from '../shelves.ts';
-import { openSite, type Site } from '../site.ts';
+import { type Site, openSite, placesOf } from '../site.ts';
 import { seconds } from '../time.ts';
 
 interface Asked extends Given {
@@ -32,15 +32,6 @@ interface Asked extends Given {
   open: boolean;
   'outdated-open': boolean;
   synced: boolean;
-}
-
-/** The places that patterns name. */
-export function placesOf({ paths, client }: Site, patterns: readonly string[]): string[] {
-  return patterns.map((pattern) => {
-    const place = paths.find(pattern);
-    if (place !== undefined) return place;
-    throw new Failure('outsideClientView', `${pattern} lies outside the client workspace "${client.name}".`);
-  });
 }
 
 export function describeFiles(input: Asked): ProtoCmdDescribeFstat {

@@ -1,9 +1,8 @@
 import { ProtoCmdFetchSync, ProtoCmdSync, ProtoXQSyncFileResponse } from '../../../desktop/ui/schema/index.ts';
 import { fill } from '../../fill.ts';
 import type { Given } from '../../settings.ts';
-import { openSite, type Site } from '../site.ts';
+import { type Site, openSite, placesOf } from '../site.ts';
 import { changeFor, checkWay, planSync, type SyncPlan, type SyncStep } from '../sync-plan.ts';
-import { placesOf } from './files.ts';
 
 interface WholeInput extends Given {
   changelist: string | undefined;

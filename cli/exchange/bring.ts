@@ -1,0 +1,146 @@
+import { withLock } from '../database.ts';
+import type { Report } from '../reply.ts';
+import { findChangelist } from '../server/changelists.ts';
+import { noteExchange, standsFor } from '../server/exchanges.ts';
+import { hadBelow, noteHad } from '../server/have.ts';
+import { closeFile, openFiles } from '../server/opened.ts';
+import { checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
+import { withLock as withStoreLock } from '../store/lock.ts';
+import { readIgnoreFile, Rules } from '../store/rules.ts';
+import { readState, writeState, type State } from '../store/state.ts';
+import { markMoment } from '../store/working-copy.ts';
+import { finishClosing } from './closing.ts';
+import { sortSteps, type Sorted } from './sorting.ts';
+import { readNotes, writeNotes } from './notes.ts';
+import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
+import { type Work } from './work.ts';
+import { forbidWriting } from '../server/disk.ts';
+import { bringFiles, itemOf, type Change } from './bringing.ts';
+
+export interface How {
+  report: Report;
+  /** What becomes of the versions: one more on top, another one below all, or the same ones. */
+  versions: 'stack' | 'rebase' | 'same';
+}
+
+/** Brings the files to what is wanted. Returns the hash of the current version afterwards. */
+export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
+  const { store, client, server, scope } = work;
+  const isWhole = how.versions !== 'same';
+  const scoped: Wanted = isWhole && scope ? { ...wanted, places: [scope] } : wanted;
+  return withStoreLock(store.folder, async () => {
+    finishClosing(work);
+    const state = readState(store);
+    const plan = planSync(work, scoped);
+    const notes = readNotes(store);
+    if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
+    else checkWay(work, plan, isWhole);
+    if (plan.steps.length || notes.unfinished) {
+      const since = await markMoment(store.folder);
+      const sorted = sortSteps(work, state, plan, wanted.force ?? false);
+      // Should this run be stopped, the next one has to know what came from the server and is no change of anybody here.
+      const all = new Map(notes.unfinished);
+      for (const { local, to } of plan.steps) all.set(work.inStore(local), to ? itemOf(to) : null);
+      writeNotes(store, { ...notes, unfinished: [...all] });
+      await carryOut(work, sorted, since, how.report);
+      const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+      const edits = [...all].flatMap(([path, item]): Edit[] => (rules.covers(path) ? [[path, item ?? undefined]] : []));
+      const left = new Set(sorted.kept.map(({ local }) => work.inStore(local)));
+      const onDisk = edits.filter(([path]) => !left.has(path));
+      await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
+      writeState(store, state);
+    }
+    withLock(server.db, () => {
+      const update = server.db.prepare('UPDATE client SET latest = ?, complete = ? WHERE name = ?');
+      if (isWhole) update.run(plan.change, plan.change, client.name);
+      else if (wanted.rev) update.run(client.latest, 0, client.name);
+    });
+    writeNotes(store, {});
+    return state.head.hash;
+  });
+}
+
+/** Closes the files that somebody would rather have as they are on the server. New ones stay on the disk. */
+function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, isWhole: boolean): void {
+  const chosen = new Set(steps.map(({ local }) => view.toDepot(local)));
+  withLock(server.db, () => {
+    for (const path of openFiles(server, client.name).keys())
+      if (isWhole || chosen.has(path)) closeFile(server, client.name, path);
+  });
+}
+
+/** So many files, or so many bytes, are written before the server hears that they are there. */
+const batchFiles = 20_000;
+const batchBytes = 512 * 1024 * 1024;
+
+function* batches(steps: readonly SyncStep[]): Generator<SyncStep[]> {
+  let [batch, bytes]: [SyncStep[], number] = [[], 0];
+  for (const step of steps) {
+    batch.push(step);
+    bytes += step.to?.size ?? 0;
+    if (batch.length < batchFiles && bytes < batchBytes) continue;
+    yield batch;
+    [batch, bytes] = [[], 0];
+  }
+  if (batch.length) yield batch;
+}
+
+async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof bringFiles>[2]['since'], report: Report) {
+  const { server, client, view, paths } = work;
+  const note = (steps: readonly SyncStep[]): void =>
+    withLock(server.db, () =>
+      noteHad(
+        server,
+        client.name,
+        steps.map(({ local, to }) => ({ local, path: to?.path ?? view.toDepot(local) ?? '', rev: to?.rev ?? 0 })),
+      ),
+    );
+  // What goes goes first: it may make room for a folder.
+  const steps = [...sorted.changed].sort((a, b) => Number(!!a.to) - Number(!!b.to));
+  let done = 0;
+  for (const batch of batches(steps)) {
+    report({ currentFile: paths.relative(batch[0]!.local), progress: done / steps.length });
+    const changes = batch.map(({ local, to }): Change => [local, to]);
+    await bringFiles(work, changes, { access: 'read', since, goesOn: false });
+    note(batch);
+    done += batch.length;
+  }
+  for (const { local } of sorted.same) forbidWriting(work, local);
+  note([...sorted.same, ...sorted.kept]);
+}
+
+/** Has the versions take in what came from the server. */
+async function noteInVersions(
+  work: Work,
+  state: State,
+  change: number,
+  versions: How['versions'],
+  edits: readonly Edit[],
+  onDisk: readonly Edit[],
+): Promise<void> {
+  const { server, client, store } = work;
+  const root = rootOf(state);
+  const isNew = versions !== 'same' && change > 0;
+  const message = isNew ? findChangelist(server, change).desc.trim() || `Changelist ${change}` : '';
+  if (isNew && versions === 'stack' && root) {
+    if (standsFor(server, client.name, state.head.hash, change)) return replay(store, state, [], onDisk);
+    await stack(store, state, message, onDisk);
+    return noteExchange(server, client.name, state.head.hash, change, 'sync');
+  }
+  if (isNew && !(root && standsFor(server, client.name, root.hash, change))) {
+    const isSynced = root && standsFor(server, client.name, root.hash);
+    const hash = beginAnew(store, state, message, isSynced ? root.hash : '');
+    noteExchange(server, client.name, hash, change, 'sync');
+    // Below all others goes a version with everything that came from the server, also before this sync.
+    if (!isSynced) return replay(store, state, hadEdits(work, state), onDisk);
+  }
+  if (rootOf(state)) await replay(store, state, edits, onDisk);
+}
+
+function hadEdits({ server, client, store, scope, inStore }: Work, state: State): Edit[] {
+  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  return [...hadBelow(server, client.name, scope).values()].flatMap((had): Edit[] => {
+    const path = inStore(had.local);
+    return rules.covers(path) ? [[path, itemOf({ ...had, time: Date.now() })]] : [];
+  });
+}

@@ -1,0 +1,53 @@
+import { Failure } from '../failure.ts';
+import { fileOnDisk } from '../server/disk.ts';
+import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
+import type { State } from '../store/state.ts';
+import { runsAlike } from '../store/tree.ts';
+import { contentAt, itemOf } from './bringing.ts';
+import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
+import type { Work } from './work.ts';
+
+/** What the wire schema calls a conflict with a sync. */
+export const syncType = 1;
+
+/** The steps of a sync by what they do to the files on disk. */
+export interface Sorted {
+  changed: SyncStep[];
+  /** The file is already as it shall be. */
+  same: SyncStep[];
+  /** Somebody has chosen to keep a file as it is. */
+  kept: SyncStep[];
+}
+
+/**
+ * Looks at the files that a sync would change. One that holds neither what the workspace had nor what it shall have is
+ * somebody's work: without a choice for each of these the sync ends here.
+ */
+export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boolean): Sorted {
+  const sorted: Sorted = { changed: [], same: [], kept: [] };
+  const notes = readNotes(work.store);
+  const choices = new Map(notes.conflicts?.flatMap(({ files }) => Object.entries(files)));
+  const open: Record<string, LocalConflict> = {};
+  let isOpen = false;
+  for (const step of plan.steps) {
+    const { local, had, to } = step;
+    const stats = fileOnDisk(work, local);
+    const mine = stats ? contentAt(work.paths.absolute(local)) : '';
+    const theirs = to?.hash ?? '';
+    if (mine === theirs && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);
+    else if (force || !mine || mine === had?.hash || mine === theirs) sorted.changed.push(step);
+    else {
+      const path = work.inStore(local);
+      const choice = choices.get(path);
+      const keep = choice?.mine === mine && choice.theirs === theirs ? choice.keep : undefined;
+      open[path] = keep ? { mine, theirs, keep } : { mine, theirs };
+      if (!keep) isOpen = true;
+      else sorted[keep === 'm' ? 'kept' : 'changed'].push(step);
+    }
+  }
+  if (!isOpen) return sorted;
+  const set: ConflictSet = { myVersion: state.head.hash || 'HEAD', theirVersion: `${plan.change}`, files: open };
+  writeNotes(work.store, { ...notes, conflicts: [set] });
+  const data = { type: syncType, myVersion: set.myVersion, theirVersion: set.theirVersion };
+  throw new Failure('syncNeedsLocalResolve', 'Files were changed here that the sync would overwrite.', { data });
+}
