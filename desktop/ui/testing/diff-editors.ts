@@ -14,6 +14,7 @@ export class PretendDiffEditors implements Pick<DiffEditors, 'create'> {
       clear: () => this.shown.delete(element),
       dispose: () => this.shown.delete(element),
       setOptions: (changed: object) => (this.options = { ...this.options, ...changed }),
+      revealFirstChange: () => undefined,
       onCompared: (listener: () => void) => listener(),
       onResized: () => undefined,
       layout: () => undefined,

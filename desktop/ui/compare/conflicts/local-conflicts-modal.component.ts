@@ -13,7 +13,7 @@ import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
-import { tablerMenuDeep } from '@ng-icons/tabler-icons';
+import { tablerCheck, tablerMenuDeep } from '@ng-icons/tabler-icons';
 import {
   cmdListLocalConflicts,
   cmdResolveLocal,
@@ -59,7 +59,7 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
     ResolveButtonComponent,
     ResolveMessagesComponent,
   ],
-  viewProviders: [provideIcons({ phosphorCircleNotch, tablerMenuDeep })],
+  viewProviders: [provideIcons({ phosphorCircleNotch, tablerCheck, tablerMenuDeep })],
   templateUrl: './local-conflicts-modal.component.html',
   styleUrls: ['./conflict-rows.css', './local-conflicts-modal.component.css'],
 })

@@ -12,19 +12,18 @@ const id = (name: string): string => `id-orvik-diff-${name}`;
 let folder: string;
 let editors: PretendDiffEditors;
 let asked: string[];
-/** Blocks of the summary that wait for being scrolled to. */
-let waiting: Map<Element, () => void>;
+type Listener = (entries: { isIntersecting: boolean }[]) => void;
+/** Whoever waits for a block of the summary to be scrolled to, or away. */
+let watchers: Listener[];
 
 class Watcher {
-  private readonly listener: (entries: { isIntersecting: boolean }[]) => void;
-  constructor(listener: (entries: { isIntersecting: boolean }[]) => void) {
-    this.listener = listener;
+  constructor(listener: Listener) {
+    watchers.push(listener);
   }
-  observe(element: Element): void {
-    waiting.set(element, () => this.listener([{ isIntersecting: true }]));
-  }
+  observe(): void {}
   disconnect(): void {}
 }
+const scroll = (isIntersecting: boolean): void => watchers.forEach((listener) => listener([{ isIntersecting }]));
 class NoSizes {
   observe(): void {}
   disconnect(): void {}
@@ -34,7 +33,7 @@ beforeEach(() => {
   folder = installNodeHost().boot.home;
   editors = new PretendDiffEditors();
   asked = [];
-  waiting = new Map();
+  watchers = [];
   vi.stubGlobal('IntersectionObserver', Watcher);
   vi.stubGlobal('ResizeObserver', NoSizes);
   Element.prototype.scrollIntoView = () => {};
@@ -111,12 +110,17 @@ it('reads a file of the summary when it comes near, and keeps what was set', asy
   await vi.waitFor(() => expect(editors.texts).toEqual(['one|two']));
   await click(id('clickable-toggle-whitespace'));
   await click(id('clickable-view-summary'));
-  expect([waiting.size, editors.texts, textOf(id('text-truncated'))]).toEqual([3, [], '1 more file not shown.']);
-  for (const arrive of waiting.values()) arrive();
+  expect([editors.texts, textOf(id('text-truncated'))]).toEqual([[], '1 more file not shown.']);
+  scroll(true);
   await vi.waitFor(() => expect(editors.texts).toEqual(['one|two']));
   expect(editors.options).toMatchObject({ renderWhitespace: 'all', renderSideBySide: false });
   const heads = [1, 2].map((index) => textOf(id(`clickable-summary-file-${index}`)));
   expect(heads).toEqual([expect.stringMatching(/No textual changes$/), expect.stringMatching(/Image — not shown/)]);
+
+  scroll(false);
+  await vi.waitFor(() => expect(editors.texts).toEqual([]));
+  scroll(true);
+  await vi.waitFor(() => expect(editors.texts).toEqual(['one|two']));
 
   await click(id('clickable-summary-layout'));
   expect(editors.options).toMatchObject({ renderSideBySide: true });

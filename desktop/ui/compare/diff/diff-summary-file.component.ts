@@ -7,6 +7,7 @@ import {
   inject,
   input,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
@@ -22,8 +23,17 @@ import { FilePathComponent } from '../../widgets/index.ts';
 
 const MIN_BLOCK_HEIGHT = 40;
 const MAX_BLOCK_HEIGHT = 600;
-/** How far outside the visible part a file is made ready. */
+/** How far outside the visible part a file is made ready, and how far it keeps its editor. */
 const READY_MARGIN = '400px 0px';
+const KEPT_MARGIN = '3000px 0px';
+
+/** Watches an element come into the visible part of the window, or leave it; the margin counts inside lists too. */
+function watch(element: Element, margin: string, tell: (isInside: boolean) => void): () => void {
+  const options = { rootMargin: margin, scrollMargin: margin } as IntersectionObserverInit;
+  const observer = new IntersectionObserver((entries) => tell(entries.at(-1)!.isIntersecting), options);
+  observer.observe(element);
+  return () => observer.disconnect();
+}
 
 type SummaryStatus = 'pending' | 'loading' | 'fetch-failed' | 'image' | 'binary' | 'too-large' | 'empty' | 'text';
 
@@ -87,46 +97,46 @@ export class DiffSummaryFileComponent {
   protected readonly counts = signal<{ added: number; removed: number } | undefined>(undefined);
   protected readonly expanded = signal(true);
 
+  private readonly isNear = signal(false);
   private texts = { left: '', right: '' };
   private editor: DiffEditor | undefined;
   private pendingFrame = 0;
-  private isDestroyed = false;
 
   constructor() {
-    const watcher = new IntersectionObserver(
-      ([entry]) => {
-        if (!entry?.isIntersecting) return;
-        watcher.disconnect();
-        void this.load();
-      },
-      // The second margin counts inside the list that scrolls.
-      { rootMargin: READY_MARGIN, scrollMargin: READY_MARGIN } as IntersectionObserverInit,
-    );
-    afterNextRender(() => watcher.observe(this.host.nativeElement));
+    const destroyRef = inject(DestroyRef);
+    afterNextRender(() => {
+      const host = this.host.nativeElement;
+      const ends = [
+        watch(host, READY_MARGIN, (isInside) => isInside && this.arrive()),
+        watch(host, KEPT_MARGIN, (isInside) => isInside || this.isNear.set(false)),
+      ];
+      destroyRef.onDestroy(() => ends.forEach((end) => end()));
+    });
 
-    // The body comes and goes with the block's folding.
+    // The body comes and goes with the block's folding. Far away it keeps its height, but no editor.
     effect((onCleanup) => {
       const body = this.body()?.nativeElement;
-      if (!body) return;
-      void this.createEditor(body);
+      if (!body || !this.isNear()) return;
+      let isWanted = true;
+      untracked(() => void this.createEditor(body, () => isWanted));
       const widths = new ResizeObserver(() => this.applyAutoHeight());
       widths.observe(body);
       onCleanup(() => {
+        isWanted = false;
         widths.disconnect();
         this.disposeEditor();
       });
     });
     effect(() => {
-      this.editor?.setOptions({ renderSideBySide: this.sideBySide(), wordWrap: 'on' });
+      const options = { renderSideBySide: this.sideBySide(), ...whitespaceOptions(this.showWhitespace()) };
+      this.editor?.setOptions({ ...options, wordWrap: 'on' });
       this.scheduleAutoHeight();
     });
-    effect(() => this.editor?.setOptions(whitespaceOptions(this.showWhitespace())));
+  }
 
-    inject(DestroyRef).onDestroy(() => {
-      this.isDestroyed = true;
-      watcher.disconnect();
-      this.disposeEditor();
-    });
+  private arrive(): void {
+    this.isNear.set(true);
+    if (this.status() === 'pending') void this.load();
   }
 
   private async load(): Promise<void> {
@@ -154,10 +164,9 @@ export class DiffSummaryFileComponent {
     this.statusMessage.set(message);
   }
 
-  private async createEditor(body: HTMLElement): Promise<void> {
-    const { editors } = this;
+  private async createEditor(body: HTMLElement, isWanted: () => boolean): Promise<void> {
     try {
-      const editor = await editors.create(body, {
+      const editor = await this.editors.create(body, {
         renderSideBySide: this.sideBySide(),
         automaticLayout: false,
         wordWrap: 'on',
@@ -167,7 +176,7 @@ export class DiffSummaryFileComponent {
         scrollbar: { ...SCROLL_BARS, horizontal: 'hidden', alwaysConsumeMouseWheel: false },
         renderOverviewRuler: false,
       });
-      if (this.isDestroyed || body !== this.body()?.nativeElement) return editor.dispose();
+      if (!isWanted()) return editor.dispose();
       this.editor = editor;
       const addressOf = (side: string): string =>
         `inmemory://diffsummary/${side}/${this.index()}/${encodeURIComponent(this.file().displayPath)}`;

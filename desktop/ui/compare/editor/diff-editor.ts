@@ -57,6 +57,11 @@ export class DiffEditor {
     classList.toggle('nothing-right', !right.text);
   }
 
+  /** Scrolls to where the sides begin to differ, as soon as that is known. */
+  revealFirstChange(): void {
+    this.widget.revealFirstDiff();
+  }
+
   clear(): void {
     const shown = this.widget.getModel();
     this.widget.setModel(null);

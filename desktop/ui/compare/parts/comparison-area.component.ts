@@ -8,6 +8,7 @@ import {
   input,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
@@ -83,13 +84,16 @@ export class ComparisonAreaComponent {
     });
     afterRenderEffect(() => {
       const comparison = this.comparison();
-      if (comparison.state === 'none') void this.showTexts(comparison);
+      if (comparison.state === 'none') untracked(() => void this.showTexts(comparison));
       else void this.editor?.then((editor) => editor.clear());
     });
     effect(() => this.setOptions(whitespaceOptions(this.showWhitespace())));
     inject(DestroyRef).onDestroy(() => {
       this.isDestroyed = true;
-      void this.editor?.then((editor) => editor.dispose());
+      void this.editor?.then(
+        (editor) => editor.dispose(),
+        () => undefined,
+      );
     });
   }
 
@@ -99,6 +103,7 @@ export class ComparisonAreaComponent {
       const editor = await this.editor;
       if (this.isDestroyed || this.comparison() !== comparison) return;
       editor.show(comparison.left, comparison.right);
+      editor.revealFirstChange();
       this.editorFailure.set('');
     } catch (error) {
       this.editor = undefined;
