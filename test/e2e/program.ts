@@ -95,6 +95,14 @@ export async function attach(
   return { browser, context, page: context.pages()[0] ?? (await context.waitForEvent('page')) };
 }
 
+/** Opens another workspace in a running program, as a second launch does, and gives its window. */
+export async function openAnother({ context, folder }: Program, workspace: string): Promise<Page> {
+  const opened = context.waitForEvent('page');
+  const launch = spawn(startCommand, [`--open-workspace=${workspace}`], { env: programEnv(folder), stdio: 'ignore' });
+  await once(launch, 'close');
+  return opened;
+}
+
 /** Starts the program with settings of its own and gives its first window. */
 export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
   const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'orvik-e2e-'));

@@ -13,7 +13,7 @@ export class SyncRunner {
   private readonly xqSyncService = inject(XQSyncService);
   private readonly xqFilesService = inject(FilesService);
 
-  /** Reads the server's records of the patterns anew when the run is over. */
+  /** Afterwards the window learns anew what the server says of the patterns, and what is left to sync. */
   runSyncWithProgress(
     workdir: string,
     title: string,
@@ -25,7 +25,10 @@ export class SyncRunner {
     const refresh = async (): Promise<void> => {
       if (!patterns) return;
       loadingOverlayService.setTitle('Success. Fetching metadata...');
-      await this.xqFilesService.requestAllFiles(workdir, patterns);
+      await Promise.all([
+        this.xqFilesService.requestAllFiles(workdir, patterns),
+        this.xqSyncService.requestSyncPreview(workdir),
+      ]);
     };
     const news = {
       onProgress$: this.xqSyncService.onSyncProgress$,
