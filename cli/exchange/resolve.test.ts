@@ -34,13 +34,33 @@ const cases: Record<string, [theirs: Deed, mine: Deed, side: 'mine' | 'theirs' |
   'new in both, theirs': ['theirs', 'mine', 'theirs', 'theirs'],
 };
 
-test('a submit that meets newer revisions happens once they are taken in', async () => {
+const deeds = (side: 0 | 1): Record<string, Deed> =>
+  Object.fromEntries(Object.entries(cases).map(([name, each]) => [name, each[side]]));
+
+const end = Object.fromEntries(
+  Object.entries(cases).flatMap(([name, [, , , text]]) => (text ? [[name, text]] : [])),
+) as Record<string, string>;
+
+async function begin(description = {}): Promise<Team> {
   const old = Object.keys(cases).filter((name) => !name.startsWith('new'));
-  using team = await Team.make(Object.fromEntries(old.map((name) => [name, base])));
+  const team = await Team.make(Object.fromEntries(old.map((name) => [name, base])), description);
+  for (const each of [team.ann, team.bob]) await each.run('sync', 'changelist', '--rebase');
+  return team;
+}
+
+async function settle(workspace: Workspace): Promise<void> {
+  for (const side of ['mine', 'theirs', 'both']) {
+    const files = Object.keys(cases).filter((name) => cases[name]![2] === side);
+    const options = side === 'both' ? [] : [`--${side}`];
+    const { skippedfilesList } = await workspace.run('resolve', 'xq', ...options, '--', ...files);
+    assert.deepEqual(skippedfilesList, []);
+  }
+  assert.deepEqual(workspace.files(), end);
+}
+
+test('a submit that meets newer revisions happens once they are taken in', async () => {
+  using team = await begin();
   const { ann, bob } = team;
-  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
-  const deeds = (side: 0 | 1): Record<string, Deed> =>
-    Object.fromEntries(Object.entries(cases).map(([name, each]) => [name, each[side]]));
   await work(ann, deeds(0));
   await work(bob, deeds(1));
   await ann.run('submit', 'cl', '--description', 'First');
@@ -51,21 +71,33 @@ test('a submit that meets newer revisions happens once they are taken in', async
   const { conflictsList } = await bob.run('list', 'conflicts', 'xq', '--cl', '3');
   assert.equal(conflictsList.length, Object.keys(cases).length);
 
-  for (const side of ['mine', 'theirs', 'both']) {
-    const files = Object.keys(cases).filter((name) => cases[name]![2] === side);
-    const { skippedfilesList } = await bob.run(
-      'resolve',
-      'xq',
-      ...(side === 'both' ? [] : [`--${side}`]),
-      '--',
-      ...files,
-    );
-    assert.deepEqual(skippedfilesList, []);
-  }
-  const end = Object.entries(cases).flatMap(([name, [, , , text]]) => (text ? [[name, text]] : []));
-  assert.deepEqual(bob.files(), Object.fromEntries(end));
+  await settle(bob);
   await bob.run('submit', 'cl', '3');
   for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
-  assert.deepEqual(bob.files(), Object.fromEntries(end));
-  assert.deepEqual(ann.files(), bob.files());
+  assert.deepEqual(bob.files(), end);
+  assert.deepEqual(ann.files(), end);
+});
+
+test('a merge of two streams asks in the same cases, and a copy makes both alike', async () => {
+  const dev = '//depot/dev';
+  using team = await begin({
+    streams: [{ path: '//depot/main' }, { path: dev, type: 'development', parent: '//depot/main' }],
+  });
+  const { ann, bob } = team;
+  await bob.run('switch', 'stream', dev);
+  await bob.run('merge', 'stream');
+  await bob.run('submit', 'cl', '--description', 'Branch');
+  await work(ann, deeds(0));
+  await work(bob, deeds(1));
+  for (const each of [ann, bob]) await each.run('submit', 'cl', '--description', 'Own work');
+
+  assert.equal((await bob.run('merge', 'stream')).body.needsResolve, true);
+  await settle(bob);
+  await bob.run('submit', 'cl', '--description', 'Merge');
+  assert.equal((await bob.run('merge', 'stream')).body.alreadyUpToDate, true);
+  await ann.run('copy', 'stream', dev);
+  assert.deepEqual(ann.files(), end);
+  await ann.run('submit', 'cl', '--description', 'Copy');
+  const { copyupavailable, mergedownavailable } = await ann.run('describe', 'stream-status', dev);
+  assert.deepEqual([copyupavailable, mergedownavailable], [false, false]);
 });
