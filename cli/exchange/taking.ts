@@ -69,16 +69,19 @@ const isSame = (content: Content, hash: string): boolean => (content?.hash ?? ''
 /** How two sides come together. A conflict has no content. */
 export type Joined = { how: 'mine' | 'theirs' } | { how: 'merged'; content: Content } | { how: '' };
 
-/** Puts the changes of two sides together. `mine` is the path of that content, if there is one. */
-export function join(
-  { server }: Work,
-  contents: ContentWriter,
-  mine: { hash: string; type: string; path: string },
-  base: string,
-  theirs: Content,
-): Joined {
+/** What lies here, and whether somebody has worked on it: a file that is missing then was deleted on purpose. */
+interface Mine extends Pick<Place, 'isWork'> {
+  hash: string;
+  type: string;
+  /** Where the content is, if there is one. */
+  path: string;
+}
+
+/** Puts the changes of two sides together. */
+export function join({ server }: Work, contents: ContentWriter, mine: Mine, base: string, theirs: Content): Joined {
   const other = theirs?.hash ?? '';
-  if (mine.hash === base || mine.hash === other) return { how: 'theirs' };
+  const isUnchanged = mine.hash === base && (mine.hash !== '' || !mine.isWork);
+  if (isUnchanged || mine.hash === other) return { how: 'theirs' };
   if (other === base) return { how: 'mine' };
   if (!mine.hash || !theirs || !base || isLink(mine.type) || isLink(theirs.type)) return { how: '' };
   const text = mergeFiles(mine.path, contentPath(server, base), contentPath(server, other));
@@ -102,9 +105,9 @@ export function takeIn(
   const { theirs, base, ...from } = incoming;
   const known = had?.path === path ? had : undefined;
   const type = (open ?? (isWork ? known : head))?.type ?? theirs?.type ?? 'binary';
-  const mine = isWork
-    ? { hash: place.mine, type, path: paths.absolute(local) }
-    : { hash: head?.hash ?? '', type, path: head ? contentPath(server, head.hash) : '' };
+  const mine: Mine = isWork
+    ? { isWork, type, hash: place.mine, path: paths.absolute(local) }
+    : { isWork, type, hash: head?.hash ?? '', path: head ? contentPath(server, head.hash) : '' };
   if (!mine.hash && !theirs && !open) return undefined;
   const joined = join(work, contents, mine, base, theirs);
   const own: Content = mine.hash ? { hash: mine.hash, type, size: head?.size ?? 0 } : undefined;
@@ -154,6 +157,7 @@ export async function carryOut(work: Work, taken: readonly Taken[], since: Plan[
   await bringFiles(work, changes, { access: 'write', since, goesOn: false });
   await noteInVersion(work, changes);
   withLock(server.db, () => {
+    checkExclusive(work, taken);
     for (const { place, open, resolves, had, isDone } of taken) {
       if (isDone) closeFile(server, client.name, place.path);
       else putOpen(server, open);

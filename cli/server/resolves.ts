@@ -1,3 +1,4 @@
+import { prepared } from '../database.ts';
 import type { Server } from './db.ts';
 import type { OpenFile } from './opened.ts';
 import { findRevision, isDeleted, type Revision } from './revisions.ts';
@@ -39,7 +40,7 @@ export const isWaiting = ({ how }: Resolve): boolean => !how;
 
 export function putResolve({ db }: Server, resolve: Resolve): void {
   const { client, path, source, first, last, shelf, base, theirs, type, how, settled } = resolve;
-  const insert = db.prepare(`INSERT OR REPLACE INTO resolve (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`);
+  const insert = prepared(db, `INSERT OR REPLACE INTO resolve (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`);
   insert.run(client, path, source, first, last, shelf, base, theirs, type, how, settled);
 }
 

@@ -1,3 +1,4 @@
+import { prepared } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { findChangelist, numberOf, type Changelist } from './changelists.ts';
 import type { Server } from './db.ts';
@@ -30,7 +31,7 @@ export function shelvedFiles({ db }: Server, change: number): ShelvedFile[] {
 
 export function putShelved({ db }: Server, file: ShelvedFile): void {
   const { change, path, action, type, rev, source, hash, size } = file;
-  const insert = db.prepare(`INSERT OR REPLACE INTO shelf (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
+  const insert = prepared(db, `INSERT OR REPLACE INTO shelf (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
   insert.run(change, path, action, type, rev, source, hash, size);
 }
 
