@@ -4,26 +4,50 @@ import { DatabaseSync, type StatementSync } from 'node:sqlite';
 
 const lockTimeout = 30_000;
 
+/** How a database says whose it is. */
+export interface Mark {
+  /** The application id of SQLite. */
+  id: number;
+  /** Files from before there was a mark are told by their tables. */
+  tables: readonly string[];
+}
+
 /**
  * Opens a SQLite file and brings its tables up to date. `steps` only ever grows: each entry is run once for a file, in
- * order, so a file of any older version opens as well. `mode` holds for a file that this call creates.
+ * order, so a file of any older version opens as well. `mode` holds for a file that this call creates. With a mark no
+ * database of another program is ever written to.
  *
  * The files keep SQLite's rollback journal: unlike the write-ahead log, it also works on network shares.
  */
-export function openDatabase(path: string, steps: readonly string[], mode = 0o666): DatabaseSync {
+export function openDatabase(path: string, steps: readonly string[], mode = 0o666, mark?: Mark): DatabaseSync {
   if (!existsSync(path)) {
     mkdirSync(dirname(path), { recursive: true });
     closeSync(openSync(path, 'a', mode)); // SQLite itself would create the file readable for everyone
   }
   const db = new DatabaseSync(path, { timeout: lockTimeout });
   try {
-    if (version(db) !== steps.length) withLock(db, () => upgrade(db, path, steps));
+    if (version(db) !== steps.length || (mark && idOf(db) !== mark.id))
+      withLock(db, () => {
+        if (mark) claim(db, path, mark);
+        upgrade(db, path, steps);
+      });
     return db;
   } catch (error) {
     db.close();
     const unreadable = (error as { errcode?: number }).errcode === 26;
-    throw unreadable ? new Error(`${path} is damaged, or no file of orvik.`) : error;
+    throw unreadable ? foreign(path) : error;
   }
+}
+
+const foreign = (path: string): Error => new Error(`${path} is damaged, or no file of orvik.`);
+const idOf = (db: DatabaseSync): number => db.prepare('PRAGMA application_id').get()!['application_id'] as number;
+
+function claim(db: DatabaseSync, path: string, { id, tables }: Mark): void {
+  if (idOf(db) === id) return;
+  const found = db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all();
+  const names = new Set(found.map((row) => row['name']));
+  if (idOf(db) || (names.size && !tables.every((name) => names.has(name)))) throw foreign(path);
+  db.exec(`PRAGMA application_id = ${id}`);
 }
 
 /**

@@ -19,7 +19,6 @@ const kinds = {
   untrustedServer: ['connection', 4],
   changedServer: ['connection', 5],
   serverNotUnicode: ['connection', 6],
-  clientUnknown: ['connection', 8],
   charsetMissing: ['connection', 10],
   fileUnknown: ['files', 1],
   fileNotOnDisk: ['files', 6],

@@ -10,6 +10,7 @@ const steps = [
   `CREATE TABLE known (port TEXT, user TEXT, PRIMARY KEY (port, user)) WITHOUT ROWID;
    CREATE TABLE ticket (server TEXT, user TEXT, port TEXT NOT NULL, token TEXT NOT NULL, PRIMARY KEY (server, user)) WITHOUT ROWID;
    CREATE TABLE trusted (server TEXT PRIMARY KEY, fingerprint TEXT NOT NULL) WITHOUT ROWID;`,
+  'CREATE TABLE made (server TEXT PRIMARY KEY) WITHOUT ROWID;',
 ];
 
 export interface Pair {
@@ -73,4 +74,12 @@ export const trustedFingerprint = (server: string): string | undefined =>
 
 export function trustFingerprint(server: string, fingerprint: string): void {
   withKeyring((db) => db.prepare('INSERT OR REPLACE INTO trusted VALUES (?, ?)').run(server, fingerprint));
+}
+
+/** Whether this account has set a server up itself. */
+export const hasMade = (server: string): boolean =>
+  read(false, (db) => !!db.prepare('SELECT 1 FROM made WHERE server = ?').get(server));
+
+export function noteMade(server: string): void {
+  withKeyring((db) => db.prepare('INSERT OR IGNORE INTO made VALUES (?)').run(server));
 }

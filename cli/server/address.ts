@@ -8,8 +8,10 @@ export interface Address {
   folder: string;
   /** Reached through "ssl:", so its identity has to be trusted first. */
   secure: boolean;
-  /** On this machine's own name: such a server is made by the first sign-in. */
+  /** Whether this machine's own name leads there, and not a folder that anybody's settings may name. */
   local: boolean;
+  /** The one server that the first sign-in makes. A mistyped port makes none. */
+  first: boolean;
 }
 
 const defaultPort = 1666;
@@ -22,7 +24,13 @@ export function parseAddress(port: string): Address | undefined {
   if (named) {
     const number = Number(named[1] ?? defaultPort);
     if (number < 1 || number > 65_535) return undefined;
-    return { port, secure, local: true, folder: join(applicationData(), 'orvik', 'servers', `${number}`) };
+    return {
+      port,
+      secure,
+      local: true,
+      first: number === defaultPort,
+      folder: join(applicationData(), 'orvik', 'servers', `${number}`),
+    };
   }
-  return isAbsolute(rest!) ? { port, secure, local: false, folder: resolve(rest!) } : undefined;
+  return isAbsolute(rest!) ? { port, secure, local: false, first: false, folder: resolve(rest!) } : undefined;
 }

@@ -76,7 +76,7 @@ export function inClient(settings: Settings): ClientSession {
   const session = signedIn(settings);
   if (!settings.client) throw new Failure('noClientHere', `${settings.folder} belongs to no client workspace.`);
   const client = findClient(session.server, settings.client);
-  if (!client) throw new Failure('clientUnknown', `The server has no client workspace "${settings.client}".`);
+  if (!client) throw new Failure('noClientHere', `The server has no client workspace "${settings.client}".`);
   if (!isWithin(client.root, settings.folder))
     throw new Failure(
       'clientElsewhere',

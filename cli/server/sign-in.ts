@@ -8,18 +8,19 @@ import { giveFirstStream } from './setup.ts';
 import { hasUsers, setUser, signIn, voidTicket } from './users.ts';
 
 /**
- * Signs the user of the settings in and says until when. A server on this machine is made by the first sign-in to its
- * address, and whoever signs in to a server without any users becomes its first.
+ * Signs the user of the settings in and says until when. The first server of this machine is made by the first sign-in,
+ * and whoever signs in to one of its own servers that has no users becomes its first. In a folder that settings name
+ * nothing is made, and no password ever stored.
  */
 export function startSession(settings: Settings, password: string): number {
   const { port, user } = settings;
   if (!user) throw new Failure('refused', 'Say who signs in: --xquser USER.');
   const address = addressOf(settings);
-  const found = address.local ? openServer(address) : reachServer(settings);
-  if (!password && !(found && hasUsers(found)))
+  const found = address.first ? openServer(address) : reachServer(settings);
+  if (!password && address.local && !(found && hasUsers(found)))
     throw new Failure('passwordTooShort', `Choose a password for your new account on ${port}.`);
   const server = checkTrust(found ?? makeServer(address, (made, isNew) => isNew && giveFirstStream(made, user)));
-  withLock(server.db, () => hasUsers(server) || setUser(server, user, { password }));
+  if (address.local) withLock(server.db, () => hasUsers(server) || setUser(server, user, { password }));
   const { token, expires } = signIn(server, user, password);
   keepTicket(address.folder, { port, user }, token);
   remember({ port, user });

@@ -6,8 +6,10 @@ import {
 } from '../../../desktop/ui/schema/index.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
-import { ticketPairs, trustedFingerprint, trustFingerprint } from '../../keyring.ts';
+import { hasMade, knownPairs, ticketPairs, trustedFingerprint, trustFingerprint } from '../../keyring.ts';
 import { setDefaults, settingsFor, type Given } from '../../settings.ts';
+import { parseAddress } from '../address.ts';
+import type { Server } from '../db.ts';
 import { checkTrust, reachServer, signedIn } from '../session.ts';
 import { endSession, startSession } from '../sign-in.ts';
 import { seconds } from '../time.ts';
@@ -54,8 +56,17 @@ export function updatePassword(
   const settings = settingsFor(input);
   const current = input['password-env'] ? secret(input['password-env']) : '';
   if (!input['new-password-env']) throw new Failure('invalidArguments', '--new-password-env is missing.');
-  changePassword(checkTrust(reachServer(settings)), settings.user, current, secret(input['new-password-env']));
+  const server = checkTrust(reachServer(settings));
+  checkKeeper(server);
+  changePassword(server, settings.user, current, secret(input['new-password-env']));
   return 'The password has been changed.\n';
+}
+
+/** The settings of a folder may name a server that lies where others can read it, and that nobody here has set up. */
+function checkKeeper({ address: { local, folder, port } }: Server): void {
+  const isKnown = (): boolean => knownPairs().some((pair) => parseAddress(pair.port)?.folder === folder);
+  if (!local && !hasMade(folder) && !isKnown())
+    throw new Failure('refused', `You have never worked with ${port}, so no password is left there.`);
 }
 
 export function describeTicket(input: Given): ProtoXQTicketResponse {

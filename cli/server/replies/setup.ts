@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Failure } from '../../failure.ts';
+import { noteMade } from '../../keyring.ts';
 import { absolute } from '../../paths.ts';
 import { parseAddress } from '../address.ts';
 import { setUpServer } from '../setup.ts';
@@ -10,6 +11,7 @@ export function setupServer({ address, from }: { address: string; from: string |
   if (!parsed) throw new Failure('invalidArguments', `"${address}" is neither localhost:PORT nor an absolute folder.`);
   const file = from && absolute(from);
   setUpServer(parsed, file ? readDescription(file) : {}, file ? dirname(file) : undefined);
+  noteMade(parsed.folder);
   return `The server at ${address} is ready.\n`;
 }
 
