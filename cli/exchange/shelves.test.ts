@@ -7,8 +7,8 @@ import { Team, type Workspace } from '../testing.ts';
 const lines = (text: string): string => text.replaceAll(' ', '\n');
 
 /** The files that wait for a resolve, with what they have to take in. */
-async function conflicts(workspace: Workspace): Promise<string[]> {
-  const { conflictsList } = await workspace.run('list', 'conflicts', 'xq');
+async function conflicts(workspace: Workspace, ...more: string[]): Promise<string[]> {
+  const { conflictsList } = await workspace.run('list', 'conflicts', 'xq', ...more);
   return conflictsList.map(
     ({ clientfile, startfromrev, endfromrev, shelvedchange }: any) =>
       `${relative(workspace.root, clientfile)} ${shelvedchange ? `@${shelvedchange}` : `${startfromrev}-${endfromrev}`}`,
@@ -90,10 +90,11 @@ test('what is open or changed here stays until somebody settles it', async () =>
   chmodSync(join(bob.root, 'crlf.txt'), 0o644);
   const mine = { 'a.txt': lines('a b c d E '), 'crlf.txt': 'bob', 'hero.png': 'bob', gone: 'bob' };
   bob.write(mine);
-  await bob.run('unshelve', '2', '--force');
+  await bob.run('create', 'changelist');
+  await bob.run('unshelve', '2', '--force', '--into', '3');
   assert.deepEqual(bob.files(), mine);
-  assert.deepEqual(await conflicts(bob), ['a.txt @2', 'crlf.txt @2', 'gone @2', 'hero.png @2']);
-  assert.match(await bob.failure('submit', 'cl', '--description', 'x'), /^submit\/3/);
+  assert.deepEqual(await conflicts(bob, '--cl', '3'), ['a.txt @2', 'crlf.txt @2', 'gone @2', 'hero.png @2']);
+  assert.match(await bob.failure('submit', 'cl', '3'), /^submit\/3/);
 
   const all = Object.keys(mine).map((path) => join(bob.root, path));
   const { skippedfilesList } = await bob.run('resolve', 'xq', ...all);

@@ -88,7 +88,9 @@ function open(
   const { server, client } = work;
   const found = lookAt(work, path, local);
   const isGivenUp = !found.open && readNotes(work.store).givenUp?.[local] === found.mine;
-  const place = isGivenUp ? { ...found, isWork: false } : found;
+  // Whoever names a changelist looks for all of them there.
+  const opened = found.open && { ...found.open, change: change || found.open.change };
+  const place: Place = { ...found, open: opened, isWork: found.isWork && !isGivenUp };
   const theirs = file.hash ? file : undefined;
   const base = file.rev ? (findRevision(server, file.path, file.rev)?.hash ?? '') : '';
   const incoming: Incoming = { source: file.path, first: 0, last: 0, shelf: file.change, base, theirs };
