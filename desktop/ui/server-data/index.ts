@@ -6,6 +6,7 @@ export * from './files.service.ts';
 export * from './locks.service.ts';
 export * from './opened.service.ts';
 export * from './provide-server-data.ts';
+export * from './ravelint-changes-state.service.ts';
 export * from './reconcile.service.ts';
 export * from './server-cache.ts';
 export * from './server-data-report.ts';

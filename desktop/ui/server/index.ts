@@ -7,5 +7,6 @@ export * from './shelves/index.ts';
 export * from './skipped/index.ts';
 export * from './streams/index.ts';
 export * from './submit/index.ts';
+export * from './submitted/index.ts';
 export * from './sync/index.ts';
 export * from './xq-env.service.ts';

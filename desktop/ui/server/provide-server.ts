@@ -6,6 +6,7 @@ import { provideReview } from './review/index.ts';
 import { provideShelves } from './shelves/index.ts';
 import { provideStreams } from './streams/index.ts';
 import { provideSubmit } from './submit/index.ts';
+import { provideSubmitted } from './submitted/index.ts';
 import { provideSync } from './sync/index.ts';
 
 /** Working with a server. Each folder brings its own. */
@@ -14,6 +15,7 @@ export const provideServer = (): Provider => [
   provideSync(),
   provideChangelists(),
   provideSubmit(),
+  provideSubmitted(),
   provideReconcile(),
   provideShelves(),
   provideStreams(),

@@ -1,3 +1,5 @@
+import type { CdkVirtualScrollViewport } from '@angular/cdk/scrolling';
+
 /** A list of rows of one height, and the part of it that shows. */
 export interface RowWindow {
   rowHeight: number;
@@ -17,4 +19,15 @@ export function offsetToShowRow(row: number, window: RowWindow): number {
   const top = row * window.rowHeight;
   if (isRowInView(row, window)) return window.offset;
   return top < window.offset ? top : top - window.height;
+}
+
+/** Scrolls a list so that a row shows. */
+export function showRow(viewport: CdkVirtualScrollViewport, row: number, rowHeight: number): void {
+  const window = {
+    rowHeight,
+    offset: viewport.measureScrollOffset(),
+    height: viewport.getViewportSize() - rowHeight,
+  };
+  const offset = offsetToShowRow(row, window);
+  if (offset !== window.offset) viewport.scrollToOffset(offset);
 }

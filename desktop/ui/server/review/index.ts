@@ -1,1 +1,2 @@
+export * from './code-review.service.ts';
 export * from './provide-review.ts';

@@ -46,12 +46,12 @@ import {
   type CloudFolder,
   type Favorite,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow } from '../../widgets/index.ts';
+import { CreateWorkspaceFlow, orvikMark } from '../../widgets/index.ts';
 import { WorkspacesService, trimWorkspaceName, type RecentWorkspace } from '../workspaces.service.ts';
 import { PlaceComponent } from './place.component.ts';
 import type { PopoverRef } from './popover-ref.ts';
 import { PopoverService } from './popover.service.ts';
-import { CLOUD_SERVICE_ICONS, FAVORITE_FOLDER_ICONS, orvikMark, volumeIcon } from './sidebar-icons.ts';
+import { CLOUD_SERVICE_ICONS, FAVORITE_FOLDER_ICONS, volumeIcon } from './sidebar-icons.ts';
 
 /** The shortest turn of the refresh icon that the eye takes for one. */
 const shortestSpin = 1500;

@@ -6,7 +6,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { consume, FollowSizeDirective, hasPlatformModifier } from '../../core/index.ts';
 import { placeAfterKey } from '../grid-steps.ts';
-import { offsetToShowRow } from '../scroll-into-view.ts';
+import { showRow } from '../scroll-into-view.ts';
 import { changeTags, type FileRow } from './file-row.ts';
 import type { ListSelection } from './list-selection.ts';
 
@@ -79,7 +79,7 @@ export class FileRowsComponent<Row extends FileRow = FileRow> {
     if (event.key === 'Enter') return this.show.emit(row);
     this.cursor.set(row.path);
     this.list().click(row.path, { extend: event.shiftKey, toggle: false });
-    this.scrollToCursor();
+    showRow(this.viewport(), place!, this.rowHeight());
   }
 
   protected showMenu(event: MouseEvent, row: Row | undefined): void {
@@ -88,14 +88,5 @@ export class FileRowsComponent<Row extends FileRow = FileRow> {
     this.cursor.set(row.path);
     const targets = new Set(this.list().menuTargets(row.path));
     this.menu.emit({ event, rows: this.rows().filter(({ path }) => targets.has(path)) });
-  }
-
-  private scrollToCursor(): void {
-    const viewport = this.viewport();
-    const rowHeight = this.rowHeight();
-    const height = viewport.getViewportSize() - rowHeight;
-    const window = { rowHeight, offset: viewport.measureScrollOffset(), height };
-    const offset = offsetToShowRow(this.cursorIndex(), window);
-    if (offset !== window.offset) viewport.scrollToOffset(offset);
   }
 }

@@ -1,0 +1,23 @@
+import { inject, Injectable } from '@angular/core';
+import { CommandId, ProjectViewStateService, WorkspaceCommands, WorkspaceView } from '../../core/index.ts';
+import { SubmittedChangesState } from './submitted-changes-state.ts';
+
+/** What people do with a submitted changelist, from its menu or beside the list. */
+@Injectable()
+export class SubmittedActions {
+  private readonly commands = inject(WorkspaceCommands);
+  private readonly projectViewStateService = inject(ProjectViewStateService);
+  private readonly state = inject(SubmittedChangesState);
+
+  syncChangelist(changelist: string): void {
+    void this.commands.run(CommandId.WorkspaceSync, { changelist });
+  }
+
+  restoreVersion(hash: string): void {
+    void this.commands.run(CommandId.VersionRestore, { hash });
+  }
+
+  showLocalVersions(): void {
+    this.projectViewStateService.setWorkspaceView(this.state.workdir(), WorkspaceView.LocalVersions);
+  }
+}

@@ -1,0 +1,172 @@
+import { computed, effect, inject, Injectable, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ExchangeType } from '../../backend/index.ts';
+import { ConnectionService } from '../../connection/index.ts';
+import {
+  CommandId,
+  ConnectionState,
+  type DiskNavigation,
+  DiskNavigationService,
+  FlowSteps,
+  newsOf,
+  WorkspaceCommands,
+} from '../../core/index.ts';
+import type {
+  ProtoCmdListChangelistsSubmitted,
+  ProtoCmdListExchanges,
+  ProtoDetailedChange,
+  ProtoVersionExchange,
+} from '../../schema/index.ts';
+import {
+  ChangelistsService,
+  ExchangesService,
+  RavelintChangesStateService,
+  XQFetchablesService,
+} from '../../server-data/index.ts';
+import { movedToOtherWorkspace } from '../../widgets/index.ts';
+
+const _LOAD_INCREMENT = 128;
+const _MAX_CLS_TO_LOAD = 2048;
+
+/** The submitted changelists of the workspace's server, as far back as somebody has looked. */
+@Injectable()
+export class SubmittedChangesState {
+  private readonly steps = inject(FlowSteps);
+  private readonly commands = inject(WorkspaceCommands);
+  private readonly diskNavigationService = inject(DiskNavigationService);
+  private readonly connectionService = inject(ConnectionService);
+  private readonly changelistsService = inject(ChangelistsService);
+  private readonly exchangesService = inject(ExchangesService);
+  private readonly xqFetchablesService = inject(XQFetchablesService);
+  private readonly ravelintChangesStateService = inject(RavelintChangesStateService);
+
+  private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
+  readonly workdir = computed(() => this.activeNav().workspacePath);
+  readonly connectionState = signal<ConnectionState>(ConnectionState.NotConnected);
+
+  private readonly reply = signal<ProtoCmdListChangelistsSubmitted | null>(null);
+  readonly changelists = computed(() => this.reply()?.getChangelistsList() ?? []);
+  /** The changelist that the workspace is at, or the empty text. */
+  readonly currentChange = computed(() => this.reply()?.getCurrentchange()?.getChange() ?? '');
+  private readonly exchanges = signal<ReadonlyMap<string, readonly ProtoVersionExchange[]>>(new Map());
+
+  /** How many changelists to ask for. */
+  private readonly pageCount = signal(_LOAD_INCREMENT);
+  readonly isLoadingMore = signal(false);
+  readonly hasMoreClsToLoad = computed(() => {
+    const count = this.changelists().length;
+    return !count || (this.pageCount() < _MAX_CLS_TO_LOAD && count === this.pageCount());
+  });
+
+  /** Shared with the timeline, and kept while another view shows. */
+  readonly selection = computed(() => this.ravelintChangesStateService.getSelectionState(this.workdir()));
+  readonly activeChange = computed(() => this.selection().getActive() ?? '');
+  private readonly details = signal<ProtoDetailedChange | null>(null);
+  /** Those of the active changelist alone, whatever else has arrived. */
+  readonly selectedDetails = computed(() => {
+    const details = this.details();
+    return details?.getChangelist()?.getChange() === this.activeChange() ? details : null;
+  });
+  private readonly loadingDetailsOf = signal('');
+  readonly isLoadingDetails = computed(
+    () => this.loadingDetailsOf() !== '' && this.loadingDetailsOf() === this.activeChange(),
+  );
+
+  constructor() {
+    this.followServices();
+    this.initComponent();
+    effect(() => {
+      const [workdir, number] = [this.workdir(), this.activeChange()];
+      untracked(() => void this.getSelectedClDetails(workdir, number));
+    });
+  }
+
+  private followServices(): void {
+    this.diskNavigationService.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
+    this.diskNavigationService.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.initComponent());
+    const here = <T>() => newsOf<T>(this.workdir);
+    this.connectionService.onConnectionChange$
+      .pipe(here(), takeUntilDestroyed())
+      .subscribe((value) => this.onConnectionChange(value.getContents().getConnectionState()));
+    this.exchangesService.onLoadExchanges$
+      .pipe(here(), takeUntilDestroyed())
+      .subscribe((value) => this.applyExchanges(value.getContents()));
+    this.changelistsService.onLoadSubmittedChangelists$
+      .pipe(here(), takeUntilDestroyed())
+      .subscribe((value) => this.reply.set(value.getContents()));
+  }
+
+  private onNavigateDir(nav: DiskNavigation): void {
+    const moved = movedToOtherWorkspace(this.activeNav(), nav);
+    this.activeNav.set(nav);
+    if (!moved) return;
+    this.pageCount.set(_LOAD_INCREMENT);
+    this.initComponent();
+  }
+
+  private onConnectionChange(state: ConnectionState): void {
+    const wasSignedIn = this.connectionState() === ConnectionState.ConnectedAndAuthenticated;
+    this.connectionState.set(state);
+    if (wasSignedIn || state !== ConnectionState.ConnectedAndAuthenticated || !this.workdir()) return;
+    void this.steps.attempt(() => this.xqFetchablesService.fetchAll(this.workdir()));
+  }
+
+  /** Shows what is known from earlier, and has everything looked at again. */
+  private initComponent(): void {
+    this.activeNav.set(this.diskNavigationService.getCurrentNavigation());
+    const workdir = this.workdir();
+    const connection = this.connectionService.getConnectionDetails(workdir)?.getContents();
+    this.connectionState.set(connection?.getConnectionState() ?? ConnectionState.NotConnected);
+    this.reply.set(this.changelistsService.getSubmittedChangelists(workdir)?.getContents() ?? null);
+    this.applyExchanges(this.exchangesService.getExchanges(workdir)?.getContents());
+    const [newest] = this.changelists();
+    if (newest && !this.selection().hasSelection()) this.selection().select(newest.getChange());
+    void this.requestAll(workdir);
+  }
+
+  private async requestAll(workdir: string): Promise<void> {
+    if (!workdir) return;
+    await Promise.all([this.refreshList(), this.steps.attempt(() => this.exchangesService.loadExchanges(workdir))]);
+  }
+
+  /** The command tells its own failures; the list stays then. */
+  private refreshList(): Promise<boolean> {
+    return this.commands.run(CommandId.ChangelistRefreshSubmitted, { max: this.pageCount() });
+  }
+
+  async loadMoreCls(): Promise<void> {
+    if (this.isLoadingMore()) return;
+    this.pageCount.update((count) => Math.min(count + _LOAD_INCREMENT, _MAX_CLS_TO_LOAD));
+    this.isLoadingMore.set(true);
+    await this.refreshList();
+    this.isLoadingMore.set(false);
+  }
+
+  private applyExchanges(reply: ProtoCmdListExchanges | undefined): void {
+    this.exchanges.set(Map.groupBy(reply?.getExchangesList() ?? [], (exchange) => exchange.getChange()));
+  }
+
+  exchangesOf(number: string): readonly ProtoVersionExchange[] {
+    return this.exchanges().get(number) ?? [];
+  }
+
+  /** The local versions that a changelist was submitted from, or synced to. */
+  versionsOf(number: string, type: 'Submit' | 'Sync'): string[] {
+    return this.exchangesOf(number)
+      .filter((exchange) => exchange.getExchangetype() === ExchangeType[`ExchangeType_${type}`])
+      .map((exchange) => exchange.getHash());
+  }
+
+  private async getSelectedClDetails(workdir: string, number: string): Promise<void> {
+    const known = this.changelistsService.getDetailsOfSubmittedChangelist(workdir, number);
+    if (known) return this.details.set(known);
+    if (!number || !Number.isFinite(Number(number))) return;
+    this.loadingDetailsOf.set(number);
+    await this.steps.attempt(async () => {
+      const details = await this.changelistsService.requestChangelistDetails(workdir, number);
+      // Meanwhile people may have gone on to another one.
+      if (number === this.activeChange()) this.details.set(details);
+    });
+    this.loadingDetailsOf.update((loading) => (loading === number ? '' : loading));
+  }
+}

@@ -1,0 +1,54 @@
+import { cleanMenuTemplate } from '../../core/index.ts';
+import { ProtoXQChangesResponse } from '../../schema/index.ts';
+import { ChangelistStatus, getChangelistStatus } from './changelist-status.ts';
+import { submittedMenu } from './submitted-menu.ts';
+import { formatUnixTimestamp, humanReadableVersionHash, truncateString } from './submitted-texts.ts';
+
+it('shortens texts between letters, and only long ones', () => {
+  expect(['🦀'.repeat(40), '🦀'.repeat(41)].map((text) => truncateString(text))).toEqual([
+    '🦀'.repeat(40),
+    `${'🦀'.repeat(40)}...`,
+  ]);
+  expect(['abcdefghijkl', 'abcdefghijklm'].map(humanReadableVersionHash)).toEqual(['abcdefghijkl', 'abcdef...hijklm']);
+});
+
+it('reads times in seconds and in milliseconds, and shows nothing for anything else', () => {
+  const local = new Date(2026, 4, 1, 6, 8).getTime();
+  expect([`${local / 1000}`, `${local}`, 'soon'].map(formatUnixTimestamp)).toEqual([
+    '2026-05-01 06:08',
+    '2026-05-01 06:08',
+    '',
+  ]);
+});
+
+it.each([
+  ['', '9', ChangelistStatus.Disabled],
+  ['10', '9', ChangelistStatus.New],
+  ['9', '10', ChangelistStatus.Old],
+  ['10', '10', ChangelistStatus.New],
+  ['9', '', ChangelistStatus.New],
+])('changelist "%s" in a workspace at "%s" has status %i', (number, current, status) => {
+  expect(getChangelistStatus(number, current)).toBe(status);
+});
+
+it('offers versions and reviews in the menu only where there are some', () => {
+  const change = new ProtoXQChangesResponse();
+  change.setChange('7');
+  const restored: string[] = [];
+  const nothing = (): void => {};
+  const actions = { sync: nothing, showVersion: nothing, copy: nothing, openReview: undefined };
+  const menu = (versions: string[]) =>
+    cleanMenuTemplate(submittedMenu(change, versions, { ...actions, restoreVersion: (hash) => restored.push(hash) }));
+  const labels = menu([]).map(({ label = '-', enabled = true }) => `${label}${enabled ? '' : ' (off)'}`);
+  expect(labels).toEqual([
+    'Sync Changelist',
+    '-',
+    'Restore Version (off)',
+    'Show Version (off)',
+    '-',
+    'Copy to Clipboard',
+  ]);
+  const [version] = menu(['abcdefghijklm'])[2]!.submenu!;
+  version!.click!();
+  expect([version!.label, restored]).toEqual(['abcdef...hijklm', ['abcdefghijklm']]);
+});
