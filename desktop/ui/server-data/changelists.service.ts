@@ -21,6 +21,7 @@ import type {
   ProtoXQChangesResponse,
 } from '../schema/index.ts';
 import { ServerCalls } from '../connection/index.ts';
+import { entriesOf } from './entries-of.ts';
 import { PendingFetch } from './pending-fetch.ts';
 import { ServerCache } from './server-cache.ts';
 
@@ -255,10 +256,4 @@ export class ChangelistsService {
     const options = { rootOnly: true, crossWorkspaceMine: true, excludeBots: true };
     return cmdListShelvedChangelists({ workdir, max: this._lastRequestedShelvedMax.get(workdir), ...options });
   }
-}
-
-function entriesOf<T>(maps: Map<string, Map<string, T>>, workdir: string): Map<string, T> {
-  const known = maps.get(workdir) ?? new Map<string, T>();
-  maps.set(workdir, known);
-  return known;
 }

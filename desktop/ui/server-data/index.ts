@@ -11,6 +11,8 @@ export * from './reconcile.service.ts';
 export * from './server-cache.ts';
 export * from './server-data-report.ts';
 export * from './server-file-data.ts';
+export * from './stream-paths.ts';
+export * from './streams.service.ts';
 export * from './submit.service.ts';
 export * from './sync-preview.ts';
 export * from './sync.service.ts';
