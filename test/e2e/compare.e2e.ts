@@ -24,8 +24,9 @@ test('a person looks at what has changed: texts in the editor, pictures beside e
   try {
     const { page } = program;
     const part = (name: string) => page.locator(`#id-orvik-diff-${name}`);
-    await page.getByRole('option', { name: /sail\.png/ }).click({ button: 'right' });
-    await page.getByRole('menuitem', { name: 'Diff against Head…' }).click();
+    await page.getByRole('option', { name: /sail\.png/ }).waitFor();
+    await page.locator('changeview').getByText('sail.png').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Diff against Head file…' }).click();
     await part('image-preview-right').waitFor();
     const widths = await part('image-preview-pane')
       .locator('img')

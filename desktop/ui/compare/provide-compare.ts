@@ -1,10 +1,13 @@
 import type { Provider } from '@angular/core';
 import { provideCommandContributor, provideStateContributor } from '../core/index.ts';
+import { provideItemMenuEntries } from '../widgets/index.ts';
 import { DiffUIFlowService } from './diff/diff-flow.service.ts';
+import { diffMenuEntries } from './diff/diff-menu.ts';
 import { DiffState } from './diff/diff-state.ts';
 
 /** The commands that compare, and what they show. */
 export const provideCompare = (): Provider => [
   provideCommandContributor(DiffUIFlowService),
   provideStateContributor(DiffState),
+  provideItemMenuEntries('diff', diffMenuEntries),
 ];

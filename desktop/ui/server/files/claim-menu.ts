@@ -10,8 +10,8 @@ import {
 } from '../../core/index.ts';
 import type { ProtoXQFstatResponse } from '../../schema/index.ts';
 import { FilesService } from '../../server-data/index.ts';
-import type { BrowserItem, ItemMenuFacts } from '../../widgets/index.ts';
-import { operationLabel, serverMenuFacts, toOpPaths } from './menu-targets.ts';
+import { type BrowserItem, type ItemMenuFacts, operationLabel } from '../../widgets/index.ts';
+import { serverMenuFacts, toOpPaths } from './menu-targets.ts';
 
 /** Checked out, and nobody's lock stands in the way of another one. */
 const canBeLocked = (record: ProtoXQFstatResponse): boolean =>

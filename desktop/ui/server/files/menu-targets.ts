@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { ConnectionService } from '../../connection/index.ts';
-import { ConnectionState, describeSelection, parentPath } from '../../core/index.ts';
+import { ConnectionState, parentPath } from '../../core/index.ts';
 import type { ProtoXQFstatResponse } from '../../schema/index.ts';
 import { FilesService } from '../../server-data/index.ts';
 import type { BrowserItem, ItemMenuFacts } from '../../widgets/index.ts';
@@ -42,7 +42,3 @@ export function serverMenuFacts(): (facts: ItemMenuFacts) => ServerMenuFacts {
 /** The items as commands name them: "dir/..." stands for everything below a folder. */
 export const toOpPaths = (items: readonly BrowserItem[]): string[] =>
   items.map(({ stats }) => (stats.isDir ? `${stats.relpath}/...` : stats.relpath));
-
-/** "Check out files..." */
-export const operationLabel = (verb: string, items: readonly BrowserItem[], suffix = ''): string =>
-  `${verb} ${describeSelection(items.map(({ stats }) => stats.isDir)).noun}${suffix}`;

@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { CommandId, type MenuTemplateItem, WorkspaceCommands } from '../../core/index.ts';
-import type { ItemMenuFacts } from '../../widgets/index.ts';
-import { operationLabel, serverMenuFacts, toOpPaths } from './menu-targets.ts';
+import { type ItemMenuFacts, operationLabel } from '../../widgets/index.ts';
+import { serverMenuFacts, toOpPaths } from './menu-targets.ts';
 
 const MOST_REVISIONS = 50;
 

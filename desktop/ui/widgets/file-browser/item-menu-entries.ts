@@ -1,5 +1,5 @@
 import { inject, Injectable, InjectionToken, type Provider } from '@angular/core';
-import type { MenuTemplateItem } from '../../core/index.ts';
+import { describeSelection, type MenuTemplateItem } from '../../core/index.ts';
 import type { BrowserItem, ItemBadge } from '../browser-item.ts';
 
 /** What a menu of the file browser is about. */
@@ -14,6 +14,10 @@ export interface ItemMenuFacts {
   /** What the local versions say of it. */
   statusOf(item: BrowserItem): ItemBadge;
 }
+
+/** "Check out files..." */
+export const operationLabel = (verb: string, items: readonly BrowserItem[], suffix = ''): string =>
+  `${verb} ${describeSelection(items.map(({ stats }) => stats.isDir)).noun}${suffix}`;
 
 /** The places in a menu on files for the entries of other areas, from top to bottom. Outside workspaces: "preview" only. */
 export type ItemMenuPlace = 'preview' | 'sync' | 'reconcile' | 'diff' | 'claims';
