@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
+import { applicationIcon } from './application-icon.ts';
 import type { DiskCache } from './disk-cache.ts';
 import type { DrawingPool, Picture } from './render/index.ts';
 
@@ -37,7 +38,10 @@ export class Pictures {
   /** Fails only for a path that leads nowhere. */
   async find(path: string, edge: number): Promise<Answer> {
     const facts = await stat(path);
-    if (facts.isDirectory()) return { bytes: await readFile(this.#folderPicture), isFinal: true };
+    if (facts.isDirectory()) {
+      const icon = await applicationIcon(path);
+      return icon ? await this.find(icon, edge) : { bytes: await readFile(this.#folderPicture), isFinal: true };
+    }
     if (!facts.isFile()) return await this.#typeIcon(path, edge, true);
     const name = nameOf(path, facts, edge);
     const running = this.#running.get(name);

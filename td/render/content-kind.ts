@@ -5,6 +5,8 @@ export type ContentKind =
   | 'drawing'
   | 'bitmap'
   | 'icon'
+  | 'mac-icon'
+  | 'program'
   | 'layers'
   | 'phone-photo'
   | 'light'
@@ -24,6 +26,8 @@ const beginnings: [kind: ContentKind, start: RegExp][] = [
   ['film', /^(....(ftyp|moov|mdat|wide|free|skip)|\x1aE\xdf\xa3|RIFF....AVI |FLV\x01|\0\0\x01[\xb3\xba]|0&\xb2u)/s],
   ['bitmap', /^BM....\0\0\0\0/s],
   ['icon', /^\0\0[\x01\x02]\0[^\0]\0/],
+  ['mac-icon', /^icns/],
+  ['program', /^MZ/],
   ['layers', /^8BPS\0[\x01\x02]/],
   ['light', /^(#\?(RADIANCE|RGBE)|v\/1\x01)/],
   ['odd-picture', /^(DDS |\0\0\0\x0cjP {2}|\xff\x4f\xff\x51|P[1-7]\s)/],

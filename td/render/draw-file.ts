@@ -10,6 +10,8 @@ const drawers: Record<ContentKind, () => Promise<{ draw: Draw }>> = {
   drawing: () => import('./drawing.ts'),
   bitmap: () => import('./bitmap.ts'),
   icon: () => import('./icon.ts'),
+  'mac-icon': () => import('./mac-icon.ts'),
+  program: () => import('./program.ts'),
   layers: () => import('./layers.ts'),
   'phone-photo': () => import('./phone-photo.ts'),
   light: () => import('./light.ts'),

@@ -31,6 +31,58 @@ const icon = (png: Buffer): Buffer =>
     png,
   ]);
 
+const macIcon = (png: Buffer): Buffer => {
+  const [whole, part] = [Buffer.from('icns....'), Buffer.from('ic07....')];
+  part.writeUInt32BE(png.length + 8, 4);
+  whole.writeUInt32BE(png.length + 16, 4);
+  return Buffer.concat([whole, part, png]);
+};
+
+/** The least that makes a Windows program with an icon: its heads, and one section with the resources. */
+function program(png: Buffer): Buffer {
+  const [address, from] = [0x1000, 0x200];
+  const heads = Buffer.alloc(from);
+  heads.write('MZ');
+  heads.writeUInt32LE(0x40, 0x3c);
+  heads.write('PE', 0x40);
+  heads.writeUInt16LE(1, 0x46); // sections
+  heads.writeUInt16LE(128, 0x54); // length of the optional head
+  heads.writeUInt16LE(0x20b, 0x58);
+  heads.writeUInt32LE(address, 0x58 + 112 + 16);
+  const section = 0x58 + 128;
+  for (const [at, value] of [
+    [12, address],
+    [16, 4096 + png.length],
+    [20, from],
+  ] as const)
+    heads.writeUInt32LE(value, section + at);
+  // Two types, each with one resource in one language.
+  const tree = Buffer.alloc(512);
+  const branch = (at: number, entries: [id: number, to: number][]): void => {
+    tree.writeUInt16LE(entries.length, at + 14);
+    for (const [entry, [id, to]] of entries.entries()) {
+      tree.writeUInt32LE(id, at + 16 + entry * 8);
+      tree.writeUInt32LE(to, at + 20 + entry * 8);
+    }
+  };
+  const inner = 0x8000_0000;
+  const group = Buffer.concat([icon(png).subarray(0, 18), number(2, 7)]);
+  branch(0, [
+    [3, inner + 32],
+    [14, inner + 56],
+  ]);
+  for (const [at, id, length, place] of [
+    [32, 7, png.length, 512 + group.length],
+    [56, 1, group.length, 512],
+  ] as const) {
+    branch(at, [[id, inner + at + 48]]);
+    branch(at + 48, [[1033, at + 128]]);
+    tree.writeUInt32LE(address + place, at + 128);
+    tree.writeUInt32LE(length, at + 132);
+  }
+  return Buffer.concat([heads, tree, group, png]);
+}
+
 const page = `%PDF-1.4
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
@@ -87,6 +139,8 @@ export async function writeFlags(folder: string): Promise<string[]> {
     'flag.avif': await flag.clone().avif().toBuffer(),
     'flag.svg': drawing,
     'flag.ico': icon(png),
+    'flag.icns': macIcon(png),
+    'flag.exe': program(png),
     'flag.psd': writePsdBuffer({
       width,
       height,
