@@ -277,6 +277,21 @@ export function assertTaken(args: readonly string[]): void {
   parse(command, args);
 }
 
+/** How long each test goes on that kills, damages or does things at random; `npm run torture` asks for more. */
+export const survivalTime = 1000 * Number(process.env['ORVIK_SURVIVAL_SECONDS'] ?? 12);
+
+/** Lets everything that is left to chance come again with the same seed, which is returned. */
+export function seedChance(seed = Number(process.env['ORVIK_SEED'] ?? Date.now() % 2 ** 31)): number {
+  let state = seed;
+  Math.random = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+  return seed;
+}
+
 export const pick = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 
 /** Runs commands, each in a process of its own, and kills most of them at some moment. */

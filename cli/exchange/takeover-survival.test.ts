@@ -4,9 +4,8 @@ import { hashFile } from '../store/digest.ts';
 import { parseAddress } from '../server/address.ts';
 import { contentPath } from '../server/contents.ts';
 import { openServer } from '../server/db.ts';
-import { Killer, pick, Team } from '../testing.ts';
+import { Killer, pick, survivalTime, Team } from '../testing.ts';
 
-const killingTime = 12_000;
 const names = ['a', 'b', 'c/d', 'c/e', 'f'];
 
 /** Every content that the server names anywhere has to be there, whole. */
@@ -20,7 +19,7 @@ function checkContents(folder: string): void {
   server.db.close();
 }
 
-test('shelves, merges and resolves that are killed lose no work', { timeout: killingTime * 10 }, async (context) => {
+test('shelves, merges and resolves that are killed lose no work', { timeout: survivalTime * 10 }, async (context) => {
   const contents = new Set<string>();
   /** Nothing that a merge could put together. */
   const newContent = (): string => {
@@ -72,7 +71,7 @@ test('shelves, merges and resolves that are killed lose no work', { timeout: kil
     },
   };
   let kills = 0;
-  for (const end = Date.now() + killingTime; Date.now() < end; kills++) {
+  for (const end = Date.now() + survivalTime; Date.now() < end; kills++) {
     await steps[pick(Object.keys(steps))]!();
     check();
   }

@@ -1,6 +1,7 @@
 import { lstatSync, readdirSync, readlinkSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
+import { statsAt } from './files.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { isStorable, type Rules } from './rules.ts';
 import { mayChangeUnseen, stampOf } from './stamps.ts';
@@ -54,7 +55,7 @@ function list<T>(folder: T, read: (folder: T) => string[]): string[] | 'gone' | 
     return read(folder);
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
-    if (code === 'ENOENT' || code === 'ENOTDIR') return 'gone';
+    if (code === 'ENOENT' || code === 'ENOTDIR' || code === 'ELOOP') return 'gone';
     if (code === 'EACCES' || code === 'EPERM') return 'closed';
     throw error;
   }
@@ -121,7 +122,10 @@ function enter(folder: string): boolean {
  */
 export function scanFolder(comparison: Comparison, path: string, last?: Seen, only?: string[]): Seen | undefined {
   const { root, rules, reader, everything } = comparison;
-  const names = only ?? list(diskPath(root, path), namesIn);
+  const place = diskPath(root, path);
+  // A link in its place could lead anywhere.
+  if (path && statsAt(place)?.isSymbolicLink()) return undefined;
+  const names = only ?? list(place, namesIn);
   if (names === 'gone') return undefined;
   const head = reader.folderHash(comparison.head, path);
   const stage = reader.folderHash(comparison.stage, path);
@@ -144,8 +148,8 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
   const answered = new Map<string, string>();
   for (const name of names) {
     const inner = path ? `${path}/${name}` : name;
-    const place = diskPath(root, inner);
-    const stats = look(place);
+    const file = diskPath(root, inner);
+    const stats = look(file);
     if (stats === 'closed') return { ...unseen, path };
     if (!stats) continue;
     let kind = kindOf(stats);
@@ -160,7 +164,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
       const [before, staged] = [fileIn(current, name), fileIn(next, name)];
       const known = contentOf(name, stats);
       if (!known && mayChangeUnseen(stats)) stamp = 0;
-      [state, hash] = compare(place, stats, staged, known);
+      [state, hash] = compare(file, stats, staged, known);
       state |= stagedState(before, staged);
       if (hash === staged?.hash) hash = '=';
     }

@@ -73,7 +73,7 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
   const store = openStore(input.workdir);
   const path = pathIn(store, input.path);
   return change(store, async (state) => {
-    const reader = new TreeReader(store.folder);
+    const reader = new TreeReader(store.folder, true);
     const { tree } = findVersion(state, input.target);
     const item = path ? reader.find(tree, path) : undefined;
     if (!item) throw new Failure('fileUnknown', `The version holds no "${input.path}".`);

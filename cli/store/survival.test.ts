@@ -1,29 +1,9 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
 import { test } from 'node:test';
-import { Killer, orvik, pick, Workspace } from '../testing.ts';
-import { hashFile } from './digest.ts';
-import { objectPath } from './objects.ts';
-import { openStore, readState } from './state.ts';
-import { TreeReader } from './tree.ts';
+import { Killer, orvik, pick, survivalTime, Workspace } from '../testing.ts';
+import { savedFiles } from './testing.ts';
 
-const killingTime = 12_000;
-
-/** Compares the contents that a version has in the store with the files that it was made of. */
-function checkVersion(workspace: Workspace, hash: string, files: Record<string, string>): void {
-  const store = openStore(workspace.root);
-  const version = readState(store).versions.get(hash);
-  assert.ok(version, `version ${hash} is lost`);
-  const found: [string, string][] = [];
-  for (const [path, item] of new TreeReader(store.folder).files(version.tree)) {
-    const content = objectPath(store.folder, item.hash);
-    assert.equal(hashFile(content), item.hash, `the content of ${path} is damaged`);
-    found.push([path, readFileSync(content, 'utf8')]);
-  }
-  assert.deepEqual(Object.fromEntries(found), files);
-}
-
-test('no version is lost when runs are killed at any moment', { timeout: killingTime * 10 }, async (context) => {
+test('no version is lost when runs are killed at any moment', { timeout: survivalTime * 10 }, async (context) => {
   using workspace = await Workspace.make();
   const killer = new Killer();
   /** What was reported as made and not asked to be removed. */
@@ -63,10 +43,10 @@ test('no version is lost when runs are killed at any moment', { timeout: killing
       await killer.run(workspace, ['prune', 'unreferenced', '--mode', 'force']);
     },
   };
-  for (const end = Date.now() + killingTime; Date.now() < end; kills++) {
+  for (const end = Date.now() + survivalTime; Date.now() < end; kills++) {
     const step = pick(['save', 'save', 'save', 'save', 'restore', 'restore', 'remove', 'prune', 'squash']);
     await steps[step]!();
-    for (const [hash, files] of versions) checkVersion(workspace, hash, files);
+    for (const [hash, files] of versions) assert.deepEqual(savedFiles(workspace, hash), files);
   }
   for (const [hash, files] of versions) {
     await workspace.run('restore', 'version', hash, '--mode=hard');
@@ -93,5 +73,5 @@ test('eight processes at once lose nothing', async () => {
   const { versionsList } = await workspace.run('list', 'versions');
   assert.deepEqual(versionsList.map(({ hash }: any) => hash).sort(), made.flat().sort());
   versionsList.forEach(({ parent }: any, i: number) => assert.equal(parent, versionsList[i + 1]?.hash ?? ''));
-  checkVersion(workspace, versionsList[0].hash, workspace.files());
+  assert.deepEqual(savedFiles(workspace, versionsList[0].hash), workspace.files());
 });

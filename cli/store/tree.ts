@@ -1,6 +1,7 @@
-import { readFileSync, type Stats } from 'node:fs';
+import type { Stats } from 'node:fs';
 import { Failure } from '../failure.ts';
-import { isHash, objectPath, type ObjectWriter } from './objects.ts';
+import { digestOf } from './digest.ts';
+import { isHash, storedText, type ObjectWriter } from './objects.ts';
 
 /** F a file, D a folder, L a symbolic link. */
 export type ItemType = 'F' | 'D' | 'L';
@@ -36,10 +37,23 @@ const empty: Folder = new Map();
 /** A name that stands for itself alone: no way out of the folder that lists it. */
 const isName = (text: unknown): boolean => typeof text === 'string' && /^(?!\.{1,2}$)[^/\0]+$/.test(text);
 
+const damaged = (): Failure =>
+  new Failure(
+    'refused',
+    'The version store is damaged: the list of a folder can not be read. Other versions may be whole.',
+  );
+
 /** What a listing says. The store may have been made by somebody who wishes us ill. */
 function readListing(text: string): Folder {
   const items = new Map<string, Item>();
-  for (const [name, type, hash, size, mtime, mode] of JSON.parse(text) as Row[]) {
+  let rows: Row[];
+  try {
+    // One that has gone has no text either.
+    rows = JSON.parse(text) as Row[];
+  } catch {
+    throw damaged();
+  }
+  for (const [name, type, hash, size, mtime, mode] of rows) {
     if (!isName(name) || !isHash(hash))
       throw new Failure('refused', `The version store is damaged: it lists a file ${JSON.stringify(name)}.`);
     items.set(name, withMode({ type, hash, size, mtime }, mode));
@@ -51,9 +65,12 @@ function readListing(text: string): Folder {
 export class TreeReader {
   private readonly folder: string;
   private readonly read = new Map<string, Folder>();
+  private readonly isCareful: boolean;
 
-  constructor(storeFolder: string) {
+  /** A careful one notices a damaged listing in any case. That takes time, so it is for those who change files by it. */
+  constructor(storeFolder: string, isCareful = false) {
     this.folder = storeFolder;
+    this.isCareful = isCareful;
   }
 
   /** The items of a folder; an empty hash stands for an empty folder. */
@@ -61,7 +78,9 @@ export class TreeReader {
     if (!hash) return empty;
     let found = this.read.get(hash);
     if (!found) {
-      found = readListing(readFileSync(objectPath(this.folder, hash), 'utf8'));
+      const text = storedText(this.folder, hash);
+      if (this.isCareful && digestOf(text) !== hash) throw damaged();
+      found = readListing(text);
       this.read.set(hash, found);
     }
     return found;
@@ -72,7 +91,7 @@ export class TreeReader {
     try {
       return this.items(hash);
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      if (!(error instanceof Failure)) throw error;
       this.read.set(hash, empty);
       return empty;
     }

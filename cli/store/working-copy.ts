@@ -45,7 +45,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   const found = await scan(store, state, { untouched: false, everything: false });
   const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
   const { head, stage } = topFolders(state);
-  const reader = new TreeReader(store.folder);
+  const reader = new TreeReader(store.folder, true);
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
   // What the version ignores would count as new after the restore, and as a change to drop with the next one.
   const later = new Rules([], ignoreFileIn(store, reader, tree));

@@ -1,0 +1,22 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import type { Workspace } from '../testing.ts';
+import { hashFile } from './digest.ts';
+import { objectPath } from './objects.ts';
+import { openStore, readState } from './state.ts';
+import { TreeReader } from './tree.ts';
+
+/** The files of a version as the store has them, in the form of `Workspace.files`. Fails unless all of them are whole. */
+export function savedFiles({ root }: Workspace, hash: string): Record<string, string> {
+  const store = openStore(root);
+  const version = readState(store).versions.get(hash);
+  assert.ok(version, `the version ${hash} is lost`);
+  const files: Record<string, string> = {};
+  for (const [path, item] of new TreeReader(store.folder, true).files(version.tree)) {
+    const content = objectPath(store.folder, item.hash);
+    assert.equal(hashFile(content), item.hash, `the content of ${path} is damaged`);
+    const text = readFileSync(content, 'utf8');
+    files[item.executable ? `${path}*` : path] = item.type === 'L' ? `-> ${text}` : text;
+  }
+  return files;
+}
