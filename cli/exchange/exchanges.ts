@@ -1,6 +1,6 @@
 import { ProtoBaseExchange, ProtoCmdListExchanges, ProtoVersionExchange } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
-import { findChangelist } from '../server/changelists.ts';
+import { findChangelist, nameOf } from '../server/changelists.ts';
 import { exchangeKinds, exchangesOf } from '../server/exchanges.ts';
 import { changeRecord } from '../server/replies/changelists.ts';
 import type { Given } from '../settings.ts';
@@ -15,7 +15,7 @@ export function listExchanges(input: Given): ProtoCmdListExchanges {
   const known = exchangesOf(server, client.name).filter(({ hash }) => state.versions.has(hash));
   const records = Object.groupBy(known, ({ kind }) => (kind === exchangeKinds.pending ? 'pending' : 'done'));
   const record = ({ hash, change, kind }: (typeof known)[number]): ProtoVersionExchange =>
-    fill(new ProtoVersionExchange(), { hash, change: `${change}`, exchangetype: kind });
+    fill(new ProtoVersionExchange(), { hash, change: nameOf(change), exchangetype: kind });
   const reply = fill(new ProtoCmdListExchanges(), {
     exchanges: (records.done ?? []).map(record),
     pending: (records.pending ?? []).map(record),

@@ -25,6 +25,7 @@ export async function openSubmissionModal(
 ): Promise<SubmissionModalResult | undefined> {
   const { SubmissionModalComponent } = await import('./submission-modal.component.ts');
   return openDialog(dialog, SubmissionModalComponent, data, {
+    maxHeight: '92vh',
     panelClass: 'ovk-submission-modal',
     autoFocus: '#id-orvik-submission-modal-clickable-change-description',
   });

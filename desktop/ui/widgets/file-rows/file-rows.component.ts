@@ -20,7 +20,13 @@ import type { ListSelection } from './list-selection.ts';
   templateUrl: './file-rows.component.html',
   styles: `
     :host {
-      display: block;
+      display: flex;
+      flex-direction: column;
+    }
+    /* Gives way where there is less room. */
+    .file-rows {
+      flex: 0 1 auto;
+      min-height: 0;
     }
     .busy {
       opacity: 0.5;

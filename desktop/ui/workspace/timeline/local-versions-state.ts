@@ -20,6 +20,8 @@ import {
 import { type LoadingNote, onceFree, TimelineWorkspace } from '../../widgets/index.ts';
 import { getLocalVersionsAccentColor } from './experiment-accent.ts';
 import { NextVersionState } from './next-version-state.ts';
+import { syncOfferOf, type SyncOffer } from '../workspace-connection.ts';
+import { VersionExchanges } from './version-exchanges.ts';
 import { VersionHistoryState } from './version-history-state.ts';
 
 /** Keeps the next version and those before it up to date. */
@@ -35,6 +37,7 @@ export class LocalVersionsState {
   private readonly workspace = inject(TimelineWorkspace);
   private readonly nextVersion = inject(NextVersionState);
   private readonly history = inject(VersionHistoryState);
+  private readonly exchanges = inject(VersionExchanges);
 
   private readonly loadingStatus = computed(() => this.ovkWorkspaceService.loadingStatus(this.workspace.workdir()));
   private readonly loadingVersions = signal(false);
@@ -42,6 +45,10 @@ export class LocalVersionsState {
   readonly showDeleteVersions = signal(this.featureFlagService.isActive(TIMELINE_DELETE_FLAG));
   private readonly activeExperimentCard = signal<ExperimentCard | null>(null);
   readonly accentColor = computed(() => getLocalVersionsAccentColor(this.activeExperimentCard()));
+
+  private readonly syncOffer = signal<SyncOffer | undefined>(undefined);
+  /** What a workspace without any history can begin with. */
+  readonly emptyClientOffer = computed(() => (this.history.isTimelineEmpty() ? this.syncOffer() : undefined));
 
   private readonly loading: readonly LoadingNote[] = [
     {
@@ -80,6 +87,9 @@ export class LocalVersionsState {
   private followServices(): void {
     const { workspace, ovkWorkspaceService: store } = this;
     workspace.newsHere(this.experimentsService.onLoadExperiments$).subscribe(() => this.applyExperimentCard());
+    workspace
+      .newsHere(this.xqSyncService.onLoadSyncPreview$)
+      .subscribe((value) => this.syncOffer.set(syncOfferOf(value.getContents())));
     workspace.callsHere(store.onStartRepoLoad$).subscribe(() => this.loadingVersions.set(true));
     workspace.newsHere(store.onFinishRepoLoad$).subscribe((value) => this.onFinishLoadRepo(value.getContents()));
     workspace
@@ -106,6 +116,8 @@ export class LocalVersionsState {
 
   private show(workdir: string): void {
     if (this.ovkWorkspaceService.getStatusItems(workdir).size) void this.nextVersion.rebuildChangedFilesCache();
+    this.exchanges.show(workdir);
+    this.syncOffer.set(syncOfferOf(this.xqSyncService.getSyncPreview(workdir)?.getContents()));
     this.history.showVersions();
     this.loadingVersions.set(this.ovkWorkspaceService.loadingRepo(workdir));
     this.applyExperimentCard();

@@ -7,6 +7,7 @@ import type { VersionSummary } from '../../backend/index.ts';
 import { FollowSizeDirective } from '../../core/index.ts';
 import { VERSION_ROW_HEIGHT } from './version-graph.ts';
 import { VersionHistoryState } from './version-history-state.ts';
+import { VersionExchanges } from './version-exchanges.ts';
 import { VersionRowComponent } from './version-row.component.ts';
 
 /** The versions of the workspace, with their graph laid over them. */
@@ -20,6 +21,7 @@ import { VersionRowComponent } from './version-row.component.ts';
 export class VersionHistoryComponent {
   private readonly sanitizer = inject(DomSanitizer);
   protected readonly history = inject(VersionHistoryState);
+  protected readonly exchanges = inject(VersionExchanges);
   protected readonly rowHeight = VERSION_ROW_HEIGHT;
   protected readonly trackByHash = (_index: number, { hash }: VersionSummary): string => hash;
 

@@ -11,6 +11,12 @@ interface VersionMenuActions {
   copy(text: string): unknown;
 }
 
+/** A changelist that the version belongs to. */
+export interface VersionChangelist {
+  number: string;
+  select(): unknown;
+}
+
 export interface VersionMenuFacts {
   hash: string;
   message: string;
@@ -19,10 +25,12 @@ export interface VersionMenuFacts {
   isHead: boolean;
   hasParent: boolean;
   canDelete: boolean;
+  /** Null while nobody is signed in. */
+  changelists: readonly VersionChangelist[] | null;
 }
 
 export function buildVersionContextMenu(
-  { hash, message, age, isHead, hasParent, canDelete }: VersionMenuFacts,
+  { hash, message, age, isHead, hasParent, canDelete, changelists }: VersionMenuFacts,
   actions: VersionMenuActions,
 ): MenuTemplateItem[] {
   return [
@@ -38,6 +46,12 @@ export function buildVersionContextMenu(
       visible: actions.diff !== undefined,
       enabled: hasParent,
       click: actions.diff,
+    },
+    { type: 'separator' },
+    {
+      label: 'Select Changelist',
+      enabled: Boolean(changelists?.length),
+      submenu: changelists?.map(({ number, select }) => ({ label: `CL #${number}`, click: select })) ?? [],
     },
     { type: 'separator' },
     {

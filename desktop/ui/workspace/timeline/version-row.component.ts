@@ -12,12 +12,14 @@ import {
   PopupMenuService,
   WorkspaceCommands,
 } from '../../core/index.ts';
+import type { ProtoVersionExchange } from '../../schema/index.ts';
 import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
 import { LocalVersionsState } from './local-versions-state.ts';
-import { TimelineWorkspace } from '../../widgets/index.ts';
+import { ExchangeTagComponent, TimelineWorkspace } from '../../widgets/index.ts';
 import { VersionHistoryState } from './version-history-state.ts';
-import { buildVersionContextMenu } from './version-menu.ts';
+import { buildVersionContextMenu, type VersionChangelist } from './version-menu.ts';
+import { VersionExchanges } from './version-exchanges.ts';
 import { VersionRename } from './version-rename.ts';
 
 const LONGEST_MESSAGE = 96;
@@ -27,7 +29,7 @@ const truncateString = (text: string): string =>
 /** One version, and what can be done with it. The oldest one is the base of the others. */
 @Component({
   selector: 'timeline-version-row',
-  imports: [IconButtonComponent, MatTooltip, NgIcon],
+  imports: [ExchangeTagComponent, IconButtonComponent, MatTooltip, NgIcon],
   viewProviders: [
     provideIcons({
       tablerArrowUpFromArc,
@@ -37,7 +39,7 @@ const truncateString = (text: string): string =>
     }),
   ],
   host: {
-    '[id]': "isBase() ? '' : 'id-orvik-timeline-clickable-version-' + index()",
+    '[id]': 'rowId()',
     '[attr.data-version-sha]': 'version().hash',
     '[style.--indent.px]': 'indent()',
     '(contextmenu)': 'showVersionContextMenu($event)',
@@ -56,17 +58,21 @@ export class VersionRowComponent {
   private readonly state = inject(LocalVersionsState);
   private readonly nextVersion = inject(NextVersionState);
   protected readonly history = inject(VersionHistoryState);
+  protected readonly exchanges = inject(VersionExchanges);
 
   readonly version = input.required<VersionSummary>();
   readonly index = input.required<number>();
   readonly isBase = input(false);
 
-  protected readonly message = computed(() => this.version().getMessage());
+  /** The oldest version says what it was synced from, in place of its own message. */
+  private readonly base = computed(() => (this.isBase() ? this.exchanges.base() : undefined));
+  protected readonly tags = computed(() => this.exchanges.of(this.version().hash));
+  protected readonly message = computed(() => this.base()?.description ?? this.version().getMessage());
   protected readonly shortMessage = computed(() => truncateString(this.message()));
   protected readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
   protected readonly offersSubmit = computed(
-    () => this.workspace.isSignedIn() && this.commands.canRun(CommandId.ReconcileDetect),
+    () => !this.base() && this.workspace.isSignedIn() && this.commands.canRun(CommandId.ReconcileDetect),
   );
   protected readonly submitLabel = computed(() => (this.isBase() ? 'Submit Version' : 'Reconcile files to submit'));
   protected readonly headText = computed(
@@ -76,8 +82,19 @@ export class VersionRowComponent {
       }.`,
   );
 
+  protected readonly rowId = computed(() => {
+    if (this.base()) return 'id-orvik-timeline-clickable-version-base-exchange';
+    return this.isBase() ? '' : `id-orvik-timeline-clickable-version-${this.index()}`;
+  });
+  protected readonly messageId = computed(() => {
+    if (this.base()) return 'id-orvik-timeline-text-version-message-base-exchange';
+    return this.isBase() ? '' : `id-orvik-timeline-dblclickable-version-message-${this.index()}`;
+  });
+
   /** The base version's buttons are named, all others are numbered. */
   protected idOf(button: 'browse' | 'submit' | 'restore'): string {
+    if (this.base())
+      return `id-orvik-timeline-clickable-${button === 'browse' ? 'version-browse' : `${button}-version`}-base-exchange`;
     const name = this.isBase() ? `base-version-${button}` : `${button}-version-${this.index()}`;
     return `id-orvik-timeline-clickable-${name}`;
   }
@@ -89,7 +106,7 @@ export class VersionRowComponent {
 
   protected clickOnMessage(event: Event): void {
     consume(event);
-    this.rename();
+    void this.rename();
   }
 
   protected restoreVersion(): void {
@@ -108,11 +125,12 @@ export class VersionRowComponent {
     const template = buildVersionContextMenu(
       {
         hash,
-        message: this.message(),
+        message: this.version().getMessage(),
         age: this.history.getDate(this.version()),
         isHead: this.isHead(),
         hasParent: parent !== '',
         canDelete: this.state.showDeleteVersions(),
+        changelists: this.workspace.isSignedIn() ? this.tags().map((tag) => this.changelistOf(tag)) : null,
       },
       {
         rename: () => this.rename(),
@@ -127,8 +145,15 @@ export class VersionRowComponent {
     this.popupMenuService.open(template, event);
   }
 
-  private rename(): void {
+  private changelistOf(tag: ProtoVersionExchange): VersionChangelist {
+    return { number: tag.getChange(), select: () => this.exchanges.navigateToChangelist(tag) };
+  }
+
+  private async rename(): Promise<void> {
     const message = this.element.querySelector<HTMLElement>('.version-message');
-    if (message) void this.versionRename.versionRename(this.version(), message);
+    if (!message) return;
+    await this.versionRename.versionRename(this.version(), message);
+    // Its own message shows only while it is edited.
+    if (this.base()) message.firstChild!.textContent = this.shortMessage();
   }
 }

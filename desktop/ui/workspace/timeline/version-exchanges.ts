@@ -1,0 +1,94 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { ExchangeType } from '../../backend/index.ts';
+import { humanReadableTimeAgoRavelintTimestamp, ProjectViewStateService, WorkspaceView } from '../../core/index.ts';
+import type { ProtoBaseExchange, ProtoCmdListExchanges, ProtoVersionExchange } from '../../schema/index.ts';
+import { ExchangesService, RavelintChangesStateService } from '../../server-data/index.ts';
+import { TimelineWorkspace } from '../../widgets/index.ts';
+
+/** How long the line below the oldest version takes to fold. */
+const FOLD_MS = 200;
+
+const tooltips: Readonly<Partial<Record<number, string>>> = {
+  [ExchangeType.ExchangeType_Submit]: 'Submitted as Changelist ',
+  [ExchangeType.ExchangeType_Sync]: 'Synced from Changelist ',
+  [ExchangeType.ExchangeType_Pending]: 'Reconciled to pending Changelist ',
+};
+
+/** The changelist that the history of the workspace starts from. */
+export interface BaseExchange {
+  hash: string;
+  change: string;
+  description: string;
+  /** Who submitted it, and when. */
+  origin: string;
+}
+
+function toBaseExchange(base: ProtoBaseExchange | undefined): BaseExchange | undefined {
+  const change = base?.getChange();
+  if (!base?.getHash() || !change) return undefined;
+  const time = change.getTime();
+  const origin = [change.getUser(), time && humanReadableTimeAgoRavelintTimestamp(time)].join(' ').trim();
+  return { hash: base.getHash(), change: change.getChange(), description: change.getDesc(), origin };
+}
+
+/** Which changelists of the server the local versions belong to. */
+@Injectable()
+export class VersionExchanges {
+  private readonly workspace = inject(TimelineWorkspace);
+  private readonly projectViewStateService = inject(ProjectViewStateService);
+  private readonly ravelintChangesStateService = inject(RavelintChangesStateService);
+  private readonly xqExchangesService = inject(ExchangesService);
+
+  private readonly byVersion = signal<ReadonlyMap<string, readonly ProtoVersionExchange[]>>(new Map());
+  readonly base = signal<BaseExchange | undefined>(undefined);
+  /** Folds and unfolds when the base has changed, so that people notice. */
+  readonly isBaseOpen = signal(true);
+  private readonly baseChange = computed(() => this.base()?.change);
+
+  constructor() {
+    this.workspace
+      .newsHere(this.xqExchangesService.onLoadExchanges$)
+      .subscribe((value) => this.applyExchanges(value.getContents()));
+  }
+
+  /** Shows what is known from earlier. */
+  show(workdir: string): void {
+    this.base.set(undefined);
+    this.applyExchanges(this.xqExchangesService.getExchanges(workdir)?.getContents());
+  }
+
+  private applyExchanges(reply: ProtoCmdListExchanges | undefined): void {
+    const all = [...(reply?.getExchangesList() ?? []), ...(reply?.getPendingList() ?? [])];
+    this.byVersion.set(Map.groupBy(all, (exchange) => exchange.getHash()));
+    const before = this.baseChange();
+    this.base.set(toBaseExchange(reply?.getBaseexchange()));
+    if (before === undefined || before === this.baseChange()) return;
+    this.isBaseOpen.set(false);
+    setTimeout(() => this.isBaseOpen.set(true), FOLD_MS);
+  }
+
+  of(hash: string): readonly ProtoVersionExchange[] {
+    return this.byVersion().get(hash) ?? [];
+  }
+
+  tooltipOf(exchange: ProtoVersionExchange): string {
+    const text = tooltips[exchange.getExchangetype()];
+    return text ? text + exchange.getChange() : '';
+  }
+
+  getExchangeTagClass(exchange: ProtoVersionExchange): string {
+    if (!this.workspace.isSignedIn()) return 'ovk-exchange-tag-inactive';
+    const isPending = exchange.getExchangetype() === ExchangeType.ExchangeType_Pending;
+    return isPending ? 'ovk-exchange-tag-pending' : 'ovk-exchange-tag-ready';
+  }
+
+  /** Leads to the card of a pending changelist, or to the submitted ones. */
+  navigateToChangelist(exchange: ProtoVersionExchange): void {
+    if (!this.workspace.isSignedIn()) return;
+    const [workdir, change] = [this.workspace.workdir(), exchange.getChange()];
+    if (exchange.getExchangetype() === ExchangeType.ExchangeType_Pending)
+      return this.projectViewStateService.requestFocusPendingCl(workdir, change);
+    this.ravelintChangesStateService.getSelectionState(workdir).select(change);
+    this.projectViewStateService.setWorkspaceView(workdir, WorkspaceView.SubmittedChanges);
+  }
+}
