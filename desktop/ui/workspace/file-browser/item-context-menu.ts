@@ -17,6 +17,7 @@ import {
   inTime,
   type ItemMenuFacts,
 } from '../../widgets/index.ts';
+import { isPlaceholderThumbnail, PreviewService } from '../../thumbnails/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { BrowserLocation } from './browser-location.ts';
@@ -28,6 +29,8 @@ import { ItemRename } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemStatus } from './item-status.ts';
 import { NewItem } from './new-item.ts';
+
+const finalIcon = (url: string): string | undefined => (isPlaceholderThumbnail(url) ? undefined : url);
 
 /** Opens the menus of the file browser. */
 @Injectable()
@@ -47,6 +50,7 @@ export class ItemContextMenu {
   private readonly clipboard = inject(ItemClipboard);
   private readonly itemRename = inject(ItemRename);
   private readonly newItem = inject(NewItem);
+  private readonly previewService = inject(PreviewService);
   private readonly addedEntries = inject(AddedItemMenuEntries);
 
   showContextMenuForFileOrDir(event: MouseEvent, item: BrowserItem): void {
@@ -115,6 +119,10 @@ export class ItemContextMenu {
       folder,
       isTracked: ({ stats }) => tracked?.has(stats.relpath),
       hasCodeEditor: editor !== null,
+      programIcons: {
+        fileManager: finalIcon(this.previewService.getFinderExplorerIcon()),
+        codeEditor: finalIcon(this.previewService.getVsCodeIcon()),
+      },
       canPaste,
       platform: host().boot.platform,
       commands: this.commands,

@@ -22,6 +22,8 @@ export interface ItemMenuContext extends ItemMenuFacts {
   /** Undefined when it isn't known; then everything is offered. */
   isTracked(item: BrowserItem): boolean | undefined;
   hasCodeEditor: boolean;
+  /** What the programs that are opened look like, once it is known. */
+  programIcons: { fileManager?: string | undefined; codeEditor?: string | undefined };
   canPaste: boolean;
   platform: string;
   commands: ItemCommands;
@@ -91,17 +93,17 @@ export const newEntry: Entry = ({ item, targets, createItem }) => {
   };
 };
 
-export const revealEntry: Entry = ({ item }) => ({
+export const revealEntry: Entry = ({ item, programIcons }) => ({
   label: openInFinderText(),
-  icon: tablerFolder,
+  icon: programIcons.fileManager ?? tablerFolder,
   visible: item.hasDiskData,
   click: () => revealInFileManager(item.stats.abspath),
 });
 
 /** The editor is looked for where it has its usual place, which Linux doesn't have. */
-export const openInCodeEntry: Entry = ({ item, targets, platform, hasCodeEditor, commands }) => ({
+export const openInCodeEntry: Entry = ({ item, targets, platform, hasCodeEditor, programIcons, commands }) => ({
   label: 'Open in Code',
-  icon: tablerCode,
+  icon: programIcons.codeEditor ?? tablerCode,
   visible: item.hasDiskData && platform !== 'linux',
   enabled: hasCodeEditor,
   click: () => commands.openInCode(targets.filter(({ hasDiskData }) => hasDiskData).map(({ stats }) => stats.abspath)),

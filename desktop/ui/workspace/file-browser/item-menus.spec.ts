@@ -40,6 +40,7 @@ function contextOf(names: string[], options: Partial<ItemMenuContext> = {}): Ite
     isIgnored: () => false,
     isTracked: ({ stats }) => stats.basename.startsWith('tracked'),
     hasCodeEditor: false,
+    programIcons: {},
     canPaste: true,
     platform: 'win32',
     commands: recorder<ItemCommands>(),
