@@ -4,7 +4,7 @@ import type { Server } from './db.ts';
 
 // A type is a word for the content, and after a "+" letters for more: x can be run, l is open for one person at a time.
 
-const sampleSize = 65_536;
+const sample = Buffer.allocUnsafe(65_536);
 
 /** The type of a file on disk. */
 export function typeOf(path: string, stats: Stats, exclusive = false): string {
@@ -21,10 +21,9 @@ export const isExclusive = (type: string): boolean => /\+.*l/.test(type);
 function isText(path: string): boolean {
   const file = openSync(path, 'r');
   try {
-    const sample = Buffer.allocUnsafe(sampleSize);
     const found = sample.subarray(0, readSync(file, sample));
     // The sample may end within a character.
-    const end = found.length < sampleSize ? found.length : found.findLastIndex((byte) => (byte & 0xc0) !== 0x80);
+    const end = found.length < sample.length ? found.length : found.findLastIndex((byte) => (byte & 0xc0) !== 0x80);
     return !found.includes(0) && isUtf8(found.subarray(0, end));
   } finally {
     closeSync(file);

@@ -46,7 +46,20 @@ export interface PlaceSetting {
 export type Placed = Known | 'changed' | 'lost';
 
 export function start(setting: PlaceSetting): Jobs {
-  return { place: (task) => (JSON.parse(task) as [string, Item][]).map(([path, item]) => place(setting, path, item)) };
+  const each = (task: string, work: typeof place): Placed[] =>
+    (JSON.parse(task) as [string, Item][]).map(([path, item]) => work(setting, path, item));
+  return { place: (task) => each(task, place), fill: (task) => each(task, fill) };
+}
+
+/** Writes a file into a folder that nobody else knows. */
+function fill(setting: PlaceSetting, path: string, item: Item): Placed {
+  const target = diskPath(setting.root, path) as string;
+  if (!write(setting, target, item, undefined)) {
+    rmSync(target, { force: true });
+    return 'lost';
+  }
+  const stats = lstatSync(target);
+  return [stats.size, stampOf(stats), item.hash];
 }
 
 /** Writes a file aside and puts it in its place whole, so that no moment and no crash leaves half of it. */
@@ -96,8 +109,14 @@ function write({ folder, supply, access }: PlaceSetting, path: string, item: Ite
   }
 }
 
+/** Folders of contents that are there for sure. */
+const folders = new Set<string>();
+
 /** Gives a content that nobody changes a second name, or copies it where the disk has only one for each. */
 function take(from: string, to: string): void {
+  const folder = dirname(to);
+  if (!folders.has(folder)) mkdirSync(folder, { recursive: true });
+  folders.add(folder);
   for (;;) {
     try {
       return linkSync(from, to);

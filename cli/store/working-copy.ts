@@ -5,8 +5,8 @@ import { Crew, tasksOf } from './crew.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
-import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks } from './keep.ts';
+import { fillNewFolders } from './new-folders.ts';
 import { storedText } from './objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
@@ -130,18 +130,17 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   if (!writes.length) return [];
   for (const [path] of writes) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, supply, access };
-  const crew = await Crew.start('place', setting, copyHelpers(writes.map(([, { size }]) => size)));
-  const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(writes)))).flat();
-  const lost: string[] = [];
-  const facts: [string, Known][] = [];
+  const { facts, lost, rest } = await fillNewFolders(setting, writes);
+  const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
+  const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)))).flat();
   placed.forEach((known, i) => {
-    const [path] = writes[i]!;
+    const [path] = rest[i]!;
     if (known === 'lost') lost.push(path);
     else if (known !== 'changed') facts.push([path, known]);
   });
   learn(folder, facts);
   const changed = placed.indexOf('changed');
-  if (changed >= 0 && !goesOn) throw changedMeanwhile(writes[changed]![0]);
+  if (changed >= 0 && !goesOn) throw changedMeanwhile(rest[changed]![0]);
   return lost;
 }
 
