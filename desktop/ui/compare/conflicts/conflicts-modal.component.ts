@@ -43,8 +43,8 @@ const words: ComparisonWords = {
     editor: id('diff-editor'),
   },
   noSelection: 'Click a row on the left to preview Mine vs Theirs.',
-  leftPicture: 'Local (Mine) version',
-  rightPicture: 'Depot (Theirs) version',
+  leftSide: 'Local (Mine) version',
+  rightSide: 'Depot (Theirs) version',
   noLeftPicture: 'No local version',
   noRightPicture: 'No content on this side',
 };

@@ -57,8 +57,8 @@ const words: ComparisonWords = {
     editor: 'id-orvik-diff-text-diff-container',
   },
   noSelection: 'Select a file to see what changed.',
-  leftPicture: 'Have version',
-  rightPicture: 'Working copy',
+  leftSide: 'Have version',
+  rightSide: 'Working copy',
   noLeftPicture: 'No content on this side',
   noRightPicture: 'No content on this side',
 };

@@ -169,6 +169,8 @@ export class DiffSummaryFileComponent {
       const editor = await this.editors.create(body, {
         renderSideBySide: this.sideBySide(),
         automaticLayout: false,
+        originalAriaLabel: this.file().leftLabel,
+        modifiedAriaLabel: this.file().rightLabel,
         wordWrap: 'on',
         ...whitespaceOptions(this.showWhitespace()),
         hideUnchangedRegions: { enabled: true, contextLineCount: 3, minimumLineCount: 3, revealLineCount: 20 },

@@ -31,6 +31,8 @@ const usualOptions: DiffEditorOptions = {
   overviewRulerLanes: 0,
   overviewRulerBorder: false,
   hideCursorInOverviewRuler: true,
+  // Under a changed line the highlight would take its text too much contrast.
+  renderLineHighlightOnlyWhenFocus: true,
   scrollbar: SCROLL_BARS,
 };
 
@@ -38,10 +40,14 @@ const usualOptions: DiffEditorOptions = {
 export class DiffEditor {
   private readonly bundle: EditorBundle;
   private readonly widget: monaco.IStandaloneDiffEditor;
+  /** The editor forgets them whenever other options change, and once it stands. */
+  private readonly names: DiffEditorOptions;
 
   constructor(bundle: EditorBundle, element: HTMLElement, options: DiffEditorOptions) {
     this.bundle = bundle;
+    this.names = { originalAriaLabel: options.originalAriaLabel, modifiedAriaLabel: options.modifiedAriaLabel };
     this.widget = bundle.editor.createDiffEditor(element, { ...usualOptions, ...options });
+    this.setOptions({});
   }
 
   /** Shows a pair in place of the one before. */
@@ -70,7 +76,7 @@ export class DiffEditor {
   }
 
   setOptions(options: DiffEditorOptions): void {
-    this.widget.updateOptions(options);
+    this.widget.updateOptions({ ...this.names, ...options });
   }
 
   /** Calls back when the differences are known. */

@@ -36,8 +36,9 @@ export interface ComparisonWords {
   ids: Record<'loading' | 'no-selection' | 'binary' | 'too-large' | 'fetch-failed', string> &
     Record<'pictures' | 'leftPicture' | 'rightPicture' | 'missing' | 'editor', string>;
   noSelection: string;
-  leftPicture: string;
-  rightPicture: string;
+  /** What the sides are called where they can't be seen. */
+  leftSide: string;
+  rightSide: string;
   noLeftPicture: string;
   noRightPicture: string;
 }
@@ -115,6 +116,8 @@ export class ComparisonAreaComponent {
     return this.editors.create(this.area().nativeElement, {
       renderSideBySide: true,
       automaticLayout: true,
+      originalAriaLabel: this.words().leftSide,
+      modifiedAriaLabel: this.words().rightSide,
       wordWrap: this.wordWrap() ? 'on' : 'off',
       ...whitespaceOptions(this.showWhitespace()),
     });

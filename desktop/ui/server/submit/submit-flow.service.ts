@@ -9,7 +9,13 @@ import {
   FlowSteps,
   type StreamedBody,
 } from '../../core/index.ts';
-import { ChangelistsService, DEFAULT_CHANGELIST, isSubmitConflict, XQSubmitService } from '../../server-data/index.ts';
+import {
+  ChangelistsService,
+  ConflictsService,
+  DEFAULT_CHANGELIST,
+  isSubmitConflict,
+  XQSubmitService,
+} from '../../server-data/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
 import { openSubmissionModal } from './open-submission-modal.ts';
@@ -68,6 +74,7 @@ export class SubmitUIFlowService implements CommandContributor {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
   private readonly telemetryService = inject(TelemetryService);
+  private readonly conflictsService = inject(ConflictsService);
 
   registerCommands(commandBus: CommandBus): void {
     commandBus.register(...submitCommand(this, this.xqChangeService));
@@ -189,6 +196,8 @@ export class SubmitUIFlowService implements CommandContributor {
       description: `Some files of the changelist conflict with file changes submitted by others. Please choose whether to submit your changes (Keep mine) or use the state of the server (Keep theirs).${renumberingNote(changelist, conflict)}`,
       cl: conflict.renumberedChangelist || changelist,
     });
+    // The toolbar offers to show conflicts for as long as the window believes in them.
+    this.conflictsService.requestConflicts(workdir).catch((error: unknown) => console.warn(error));
     return result?.resolvedAllConflicts ?? false;
   }
 

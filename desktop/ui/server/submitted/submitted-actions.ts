@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { DiffUIFlowService } from '../../compare/index.ts';
 import { CommandId, ProjectViewStateService, WorkspaceCommands, WorkspaceView } from '../../core/index.ts';
 import { SubmittedChangesState } from './submitted-changes-state.ts';
 
@@ -7,10 +8,15 @@ import { SubmittedChangesState } from './submitted-changes-state.ts';
 export class SubmittedActions {
   private readonly commands = inject(WorkspaceCommands);
   private readonly projectViewStateService = inject(ProjectViewStateService);
+  private readonly diffUIFlowService = inject(DiffUIFlowService);
   private readonly state = inject(SubmittedChangesState);
 
   syncChangelist(changelist: string): void {
     void this.commands.run(CommandId.WorkspaceSync, { changelist });
+  }
+
+  compareWithPrevious(changelist: string): void {
+    void this.diffUIFlowService.diffSubmittedAgainstPreviousUIFlow(this.state.workdir(), changelist);
   }
 
   restoreVersion(hash: string): void {

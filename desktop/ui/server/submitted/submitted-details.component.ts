@@ -2,7 +2,7 @@ import { ScrollingModule } from '@angular/cdk/scrolling';
 import { Component, computed, inject } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
-import { tablerCopy } from '@ng-icons/tabler-icons';
+import { tablerCopy, tablerFileDiff } from '@ng-icons/tabler-icons';
 import {
   FollowSizeDirective,
   IconButtonComponent,
@@ -35,7 +35,7 @@ const syncLabels = {
     NgIcon,
     ScrollingModule,
   ],
-  viewProviders: [provideIcons({ orvikMark, phosphorCircleNotch, tablerCopy })],
+  viewProviders: [provideIcons({ orvikMark, phosphorCircleNotch, tablerCopy, tablerFileDiff })],
   templateUrl: './submitted-details.component.html',
   styleUrl: './submitted-details.component.css',
 })
