@@ -44,4 +44,8 @@ for (const { path, contents } of outputFiles) {
   // The one style sheet of the entry holds those of all its parts.
   if (!path.endsWith('.css') || basename(path) === 'editor.css') writeFileSync(path, contents);
 }
+const licences = ['LICENSE', 'ThirdPartyNotices.txt'].map((name) =>
+  readFileSync(join(root, 'node_modules/monaco-editor', name), 'utf8'),
+);
+writeFileSync(join(folder, 'editor.licenses.txt'), licences.join('\n'));
 writeFileSync(stamp, sources);

@@ -42,18 +42,44 @@ export async function fetchSide(path: string | null, error: string | null): Prom
   return readComparedFile(path).catch((failure: unknown) => ({ buf: null, error: errorToMessage(failure) }));
 }
 
-/** Remembers the promises, so that whoever asks for a file while it is being read gets the same content. */
-export function cachedContent(resolvePaths: (file: DiffModalFile) => Promise<ResolvedDiffPaths>): FetchContent {
-  const contents = new Map<string, Promise<FetchedDiffContent>>();
-  const fetchBoth = async (file: DiffModalFile): Promise<FetchedDiffContent> => {
-    const { leftPath, leftError, rightPath, rightError } = await resolvePaths(file);
+/** Someone who looks through a thousand pictures must not fill the memory with them. */
+const KEPT_BYTES = 256 * 2 ** 20;
+
+/**
+ * Asks once where each file lies, and keeps what was read last. It remembers promises, so that whoever asks for a file
+ * while it is being read gets the same content.
+ */
+export function cachedContent(
+  resolvePaths: (file: DiffModalFile) => Promise<ResolvedDiffPaths>,
+  keptBytes = KEPT_BYTES,
+): FetchContent {
+  const places = new Map<string, Promise<ResolvedDiffPaths>>();
+  const contents = new Map<string, { content: Promise<FetchedDiffContent>; bytes: number }>();
+
+  const read = async (file: DiffModalFile): Promise<FetchedDiffContent> => {
+    const place = places.get(file.displayPath) ?? resolvePaths(file);
+    places.set(file.displayPath, place);
+    const { leftPath, leftError, rightPath, rightError } = await place;
     const [left, right] = await Promise.all([fetchSide(leftPath, leftError), fetchSide(rightPath, rightError)]);
     return { left, right };
   };
+  const dropOldest = (): void => {
+    let kept = 0;
+    for (const [path, { bytes }] of [...contents].reverse()) {
+      kept += bytes;
+      if (bytes && kept > keptBytes) contents.delete(path);
+    }
+  };
+
   return (file) => {
-    const known = contents.get(file.displayPath) ?? fetchBoth(file);
+    const known = contents.get(file.displayPath) ?? { content: read(file), bytes: 0 };
+    contents.delete(file.displayPath);
     contents.set(file.displayPath, known);
-    return known;
+    void known.content.then(({ left, right }) => {
+      known.bytes = (left.buf?.length ?? 0) + (right.buf?.length ?? 0);
+      dropOldest();
+    });
+    return known.content;
   };
 }
 

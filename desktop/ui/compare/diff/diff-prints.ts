@@ -68,8 +68,8 @@ export class DiffPrints {
       else this.folders.add(parentPath(path));
       return path;
     } finally {
-      // Whoever waits longest takes the place over.
-      const next = this.waiting.shift();
+      // What was asked for last is what people look at now.
+      const next = this.waiting.pop();
       if (next) next();
       else this.running--;
     }
