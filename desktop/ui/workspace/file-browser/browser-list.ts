@@ -3,13 +3,16 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ChangeViewStateService, type DirListing } from '../../core/index.ts';
 import { BrowserLocation } from './browser-location.ts';
 import type { BrowserItem } from '../../widgets/index.ts';
-import { buildDirectoryContextView, hasParentEntry, parentEntry } from './directory-context.ts';
+import { addServerItems, buildDirectoryContextView, hasParentEntry, parentEntry } from './directory-context.ts';
 import { emptyListText, filterItemsForSearch } from './item-filters.ts';
 import { ItemStatus } from './item-status.ts';
 import { ItemSources } from './item-sources.ts';
 import { buildWorkspaceContextView, changedFilesOf } from './workspace-context.ts';
 
 const nothing: readonly BrowserItem[] = [];
+
+/** A file and a folder with the same path are not the same. */
+const nameOf = ({ absPath, isDir }: DirListing): string => (isDir ? `${absPath}/` : absPath);
 
 /** What the file browser lists, in the order in which it stands there. */
 @Injectable()
@@ -39,10 +42,18 @@ export class BrowserList {
   );
 
   /** Sorting a large folder takes longest, so it waits for nothing but the folder. */
+  private readonly diskView = computed(() => buildDirectoryContextView(this.diskItems(), this.location.activeNav()));
+  private readonly namesOnDisk = computed(() => new Set(this.diskItems().map(nameOf)));
+  private readonly serverView = computed(() => {
+    const entries = this.sources.entries();
+    const known = entries.length ? this.namesOnDisk() : new Set<string>();
+    return buildDirectoryContextView(
+      entries.filter((entry) => !known.has(nameOf(entry))),
+      this.location.activeNav(),
+    );
+  });
   private readonly folderItems = computed(() =>
-    this.showsWorkspace()
-      ? nothing
-      : buildDirectoryContextView(this.diskItems(), this.location.activeNav(), this.sources.entries()),
+    this.showsWorkspace() ? nothing : addServerItems(this.diskView(), this.serverView()),
   );
   private readonly workspaceItems = computed(() => {
     if (!this.showsWorkspace()) return nothing;

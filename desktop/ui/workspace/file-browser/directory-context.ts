@@ -1,11 +1,4 @@
-import {
-  basename,
-  type DirListing,
-  type DiskNavigation,
-  extensionOf,
-  PreviewType,
-  previewTypeOf,
-} from '../../core/index.ts';
+import { basename, type DiskNavigation, extensionOf, PreviewType, previewTypeOf } from '../../core/index.ts';
 import { type BrowserItem, type FolderEntry, PARENT_ENTRY } from '../../widgets/index.ts';
 import { compareByName } from './item-filters.ts';
 
@@ -45,16 +38,40 @@ function itemOf(entry: FolderEntry, parent: string | undefined): BrowserItem {
   };
 }
 
-/** The entries of a folder as they are shown: folders, then files, each by name. */
-export function buildDirectoryContextView(
-  diskItems: readonly DirListing[],
-  nav: DiskNavigation,
-  serverItems: readonly FolderEntry[] = [],
-): BrowserItem[] {
+/** Folders come first, then files, each by name. */
+const compareInFolder = (a: BrowserItem, b: BrowserItem): number =>
+  Number(b.stats.isDir) - Number(a.stats.isDir) || compareByName(a, b);
+
+/** The entries of a folder as they are shown. */
+export function buildDirectoryContextView(entries: readonly FolderEntry[], nav: DiskNavigation): BrowserItem[] {
   const { isInWorkspace, workspaceRelPath } = nav;
   const parent = workspaceRelPath === '.' ? '' : `${workspaceRelPath}/`;
-  const onDisk = new Set(serverItems.length ? diskItems.map(({ absPath, isDir }) => `${isDir} ${absPath}`) : []);
-  const entries = [...diskItems, ...serverItems.filter(({ absPath, isDir }) => !onDisk.has(`${isDir} ${absPath}`))];
   const items = entries.map((entry) => itemOf(entry, isInWorkspace ? parent : undefined)).sort(compareByName);
   return [...items.filter(({ stats }) => stats.isDir), ...items.filter(({ stats }) => !stats.isDir)];
+}
+
+/** The place of an item among others that are in order. */
+function placeAmong(items: readonly BrowserItem[], item: BrowserItem): number {
+  let [from, to] = [0, items.length];
+  while (from < to) {
+    const middle = (from + to) >>> 1;
+    if (compareInFolder(items[middle]!, item) < 0) from = middle + 1;
+    else to = middle;
+  }
+  return from;
+}
+
+/** Puts what only the server has among the items of the disk. These can be many, so they are not sorted again. */
+export function addServerItems(
+  onDisk: readonly BrowserItem[],
+  fromServer: readonly BrowserItem[],
+): readonly BrowserItem[] {
+  const pieces: (readonly BrowserItem[])[] = [];
+  let taken = 0;
+  for (const item of fromServer) {
+    const place = placeAmong(onDisk, item);
+    pieces.push(onDisk.slice(taken, place), [item]);
+    taken = place;
+  }
+  return pieces.length ? [...pieces, onDisk.slice(taken)].flat() : onDisk;
 }

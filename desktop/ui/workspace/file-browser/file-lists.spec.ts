@@ -8,7 +8,7 @@ import {
   ProtoXQWhereResponse,
 } from '../../schema/index.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { buildDirectoryContextView, hasParentEntry } from './directory-context.ts';
+import { addServerItems, buildDirectoryContextView, hasParentEntry } from './directory-context.ts';
 import { offsetToShowRow } from '../../widgets/scroll-into-view.ts';
 import { serverEntriesOf } from '../../server/files/server-file-source.ts';
 import { badgeOf } from './status-badges.ts';
@@ -69,35 +69,34 @@ it('lists folders first and each kind by name, with paths from the root of the w
   expect(buildDirectoryContextView(entries, inside).at(-1)?.stats.ext).toBe('png');
 });
 
-it('adds what only the server has, and nothing twice', () => {
+it('puts what only the server has in its place', () => {
   installNodeHost();
-  const dir = (name: string) => {
-    const record = new ProtoXQWhereResponse();
-    record.setAbspath(`/ship/art/${name}`);
-    return record;
-  };
-  const file = (relpath: string, action = 'edit') => {
+  const file = (name: string, action = 'edit') => {
     const record = new ProtoXQFstatResponse();
-    record.setFilerelpath(relpath);
-    record.setFileabspath(`/ship/${relpath}`);
+    record.setFileabspath(`/ship/art/${name}`);
     record.setHeadaction(action);
     record.setHeadrev('1');
     return record;
   };
+  const dir = new ProtoXQWhereResponse();
+  dir.setAbspath('/ship/art/far');
   const nav = { absPath: '/ship/art', isInWorkspace: true, workspacePath: '/ship', workspaceRelPath: 'art' };
   const onServer = serverEntriesOf(
-    [dir('far'), dir('near')],
-    [file('art/remote.png'), file('art/hull.png'), file('art/near'), file('art/gone.png', 'delete')],
+    [dir],
+    [file('remote.png'), file('a.png'), file('near'), file('gone.png', 'delete')],
   );
-  const onDisk = ['near', 'hull.png'].map((name) => ({
+  const onDisk = ['near', 'zoo', 'boat.png', 'hull.png'].map((name) => ({
     absPath: `/ship/art/${name}`,
-    isDir: name === 'near',
+    isDir: !name.includes('.'),
     isPackage: false,
   }));
-  const items = buildDirectoryContextView(onDisk, nav, onServer);
+  const items = addServerItems(buildDirectoryContextView(onDisk, nav), buildDirectoryContextView(onServer, nav));
   expect(items.map(({ displayName, hasDiskData }) => (hasDiskData ? displayName : `(${displayName})`))).toEqual([
     '(far)',
     'near',
+    'zoo',
+    '(a.png)',
+    'boat.png',
     'hull.png',
     '(near)',
     '(remote.png)',

@@ -11,6 +11,8 @@ import {
 import { BrowserLocation } from './browser-location.ts';
 import { ViewOptions } from './view-options.ts';
 
+const isSameEntry = (a: FolderEntry, b: FolderEntry): boolean => a.absPath === b.absPath && a.isDir === b.isDir;
+
 /** What other areas know of the files of the shown workspace. */
 @Injectable()
 export class ItemSources {
@@ -22,14 +24,17 @@ export class ItemSources {
     this.workdir() ? this.all.filter((source) => source.isActive?.(this.workdir())) : [],
   );
 
-  /** The entries of the shown folder, on the disk or not. */
-  readonly entries = computed((): readonly FolderEntry[] => {
-    const nav = this.location.activeNav();
-    if (!nav.isInWorkspace) return [];
-    return this.all
-      .flatMap((source) => source.entriesOf?.(nav) ?? [])
-      .filter(({ absPath }) => this.options.showHiddenFiles() || !basename(absPath).startsWith('.'));
-  });
+  /** The entries of the shown folder, on the disk or not. Most news of a server changes nothing about them. */
+  readonly entries = computed(
+    (): readonly FolderEntry[] => {
+      const nav = this.location.activeNav();
+      if (!nav.isInWorkspace) return [];
+      return this.all
+        .flatMap((source) => source.entriesOf?.(nav) ?? [])
+        .filter(({ absPath }) => this.options.showHiddenFiles() || !basename(absPath).startsWith('.'));
+    },
+    { equal: (a, b) => a.length === b.length && a.every((entry, place) => isSameEntry(entry, b[place]!)) },
+  );
 
   readonly markNames = computed(() => this.active().flatMap(({ markNames }) => markNames ?? []));
   readonly filters = computed(() =>

@@ -51,7 +51,7 @@ class Source implements FileBrowserSource {
       ? { text: '#3/4', tooltip: 'On outdated revision 3 of 4', look: 'ovk-rev-outdated' }
       : undefined;
   entriesOf = ({ workspacePath }: { workspacePath: string }) =>
-    ['remote.png', '.hidden'].map((name) => ({
+    ['remote.png', 'boat.png', '.hidden'].map((name) => ({
       absPath: join(workspacePath, name),
       isDir: false,
       isPackage: false,
