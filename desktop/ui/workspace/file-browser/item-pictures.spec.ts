@@ -76,10 +76,7 @@ it('asks the daemon once it is known when a file was changed, and again after ea
 
 it('has pictures brought of files that only the server has, 50 at a time and each once', async () => {
   const names = Array.from({ length: 60 }, (_, place) => `${place + 10}.png`);
-  const items = buildDirectoryContextView([], nav, [
-    entry('art', true, true),
-    ...names.map((name) => entry(name, true)),
-  ]);
+  const items = buildDirectoryContextView([entry('art', true, true), ...names.map((name) => entry(name, true))], nav);
   drawn.set(items);
   TestBed.tick();
   drawn.set(items.slice(30));
