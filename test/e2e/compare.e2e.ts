@@ -50,7 +50,7 @@ test('a person looks at what has changed: texts in the editor, pictures beside e
     const shown = await texts.locator('.editor.modified .view-line').first().innerText();
     assert.equal(shown.replaceAll('\u00a0', ' '), '{ "time": 19 }');
     // A number has a colour of its own: the language is known by the file's name.
-    assert.ok((await texts.locator('.editor.modified .view-line').first().locator('span span').count()) > 3);
+    await texts.locator('.editor.modified .view-line').first().locator('span span').nth(3).waitFor();
 
     await part('clickable-view-summary').click();
     const counts = page.getByRole('button', { name: /log\.txt/ }).locator('.counts');
