@@ -80,6 +80,15 @@ export function statsAt(path: PathLike): Stats | undefined {
   }
 }
 
+/** The folder that this run stands in; nothing when it has been deleted. */
+export function currentFolder(): string | undefined {
+  try {
+    return process.cwd();
+  } catch {
+    return undefined;
+  }
+}
+
 /** Makes a copy that shares its blocks with the original, where the disk can do that. */
 export function cloneFile(from: PathLike, to: string): boolean {
   try {

@@ -1,4 +1,5 @@
 import { textOf, type Jobs, type Tasks } from './crew.ts';
+import { currentFolder } from './files.ts';
 import { isUnchanged, scanFolder, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
 import { Rules } from './rules.ts';
 import type { State } from './state.ts';
@@ -76,15 +77,6 @@ export function start(setting: ScanSetting, isHelper: boolean): Jobs {
     /** Goes through a folder and all below it. */
     through: (path) => scanThrough(comparison, setting, path),
   };
-}
-
-/** The folder that this run stands in; nothing when it has been deleted. */
-function currentFolder(): string | undefined {
-  try {
-    return process.cwd();
-  } catch {
-    return undefined;
-  }
 }
 
 /** The records in a text; nothing when a crash has damaged it. */

@@ -23,7 +23,7 @@ import {
   timeline,
 } from './timeline.ts';
 import { TreeReader } from './tree.ts';
-import { messageOf, removeVersionFiles, writeVersion } from './version-files.ts';
+import { messagesOf, removeVersionFiles, writeVersion } from './version-files.ts';
 import { comparison } from './version-items.ts';
 import type { Version } from './version-list.ts';
 
@@ -31,11 +31,16 @@ export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVers
   const store = openStore(workdir);
   const state = readState(store);
   const reply = new ProtoCmdListVersions();
-  for (const version of timeline(state, activeExperiment(state))) {
-    const { hash, date } = version;
-    const parent = state.versions.has(version.parent) ? version.parent : '';
-    reply.addVersions(fill(new ProtoCmdListVersion(), { hash, date, parent, message: messageOf(store, version) }));
-  }
+  const versions = timeline(state, activeExperiment(state));
+  messagesOf(store, versions).forEach((message, i) => {
+    const { hash, date, parent } = versions[i]!;
+    const record = new ProtoCmdListVersion();
+    record.setHash(hash);
+    record.setDate(date);
+    record.setMessage(message);
+    if (state.versions.has(parent)) record.setParent(parent);
+    reply.addVersions(record);
+  });
   for (const { name, hash } of referencesOf(state, state.active))
     reply.addReferences(fill(new ProtoReference(), { name, hash }));
   if (state.head.hash) reply.setHead(headOf(state));

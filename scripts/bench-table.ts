@@ -1,0 +1,24 @@
+import type { BenchRow } from './bench.ts';
+
+const headings = ['', 'ours', 'beside', 'ratio', 'aim'];
+
+/** The rows as text: columns that line up, and a mark where an aim is missed. */
+export function benchTable(rows: readonly BenchRow[]): string {
+  const cells = rows.map(({ what, ours, reference, unit, aim }) => {
+    const ratio = ours / reference;
+    const missed = aim !== undefined && ratio > aim ? ' !' : '';
+    return [what, amount(ours, unit), amount(reference, unit), ratio.toFixed(2), `${aim?.toFixed(2) ?? ''}${missed}`];
+  });
+  const widths = headings.map((_, i) => Math.max(...[headings, ...cells].map((row) => row[i]!.length)));
+  const line = (row: readonly string[]): string =>
+    row
+      .map((cell, i) => (i === 0 || i === 4 ? cell.padEnd(widths[i]!) : cell.padStart(widths[i]!)))
+      .join('  ')
+      .trimEnd();
+  return `${[headings, ...cells].map(line).join('\n')}\n`;
+}
+
+function amount(value: number, unit: string): string {
+  const digits = value >= 100 ? 0 : value >= 10 ? 1 : 2;
+  return `${value.toLocaleString('en', { minimumFractionDigits: digits, maximumFractionDigits: digits })} ${unit}`;
+}
