@@ -42,12 +42,13 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       const all = new Map(notes.unfinished);
       for (const { local, to } of plan.steps) all.set(work.inStore(local), to ? itemOf(to) : null);
       writeNotes(store, { ...notes, unfinished: [...all] });
-      await carryOut(work, sorted, since, how.report);
       const rules = new Rules(state.tracked, readIgnoreFile(store.root));
       const edits = [...all].flatMap(([path, item]): Edit[] => (rules.covers(path) ? [[path, item ?? undefined]] : []));
       const left = new Set(sorted.kept.map(({ local }) => work.inStore(local)));
       const onDisk = edits.filter(([path]) => !left.has(path));
+      // What the versions need is small and goes to the disk first; the files would be in its way.
       await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
+      await carryOut(work, sorted, since, how.report);
       writeState(store, state);
     }
     withLock(server.db, () => {
@@ -132,7 +133,7 @@ async function noteInVersions(
     const hash = beginAnew(store, state, message, isSynced ? root.hash : '');
     noteExchange(server, client.name, hash, change, 'sync');
     // Below all others goes a version with everything that came from the server, also before this sync.
-    if (!isSynced) return replay(store, state, hadEdits(work, state), onDisk);
+    if (!isSynced) return replay(store, state, [...new Map([...hadEdits(work, state), ...edits])], onDisk);
   }
   if (rootOf(state)) await replay(store, state, edits, onDisk);
 }

@@ -85,5 +85,6 @@ function firstMissing(root: string): (write: Write) => string {
     }
     return found;
   };
-  return ([path]) => find(dirname(path));
+  // Names that are no text need more care than this.
+  return ([path]) => (typeof diskPath(root, path) === 'string' ? find(dirname(path)) : '');
 }

@@ -3,6 +3,7 @@ import {
   copyFileSync,
   existsSync,
   fchmodSync,
+  fstatSync,
   futimesSync,
   linkSync,
   lstatSync,
@@ -51,15 +52,13 @@ export function start(setting: PlaceSetting): Jobs {
   return { place: (task) => each(task, place), fill: (task) => each(task, fill) };
 }
 
-/** Writes a file into a folder that nobody else knows. */
+/** Writes a file into a folder that nobody else knows yet. */
 function fill(setting: PlaceSetting, path: string, item: Item): Placed {
-  const target = diskPath(setting.root, path) as string;
-  if (!write(setting, target, item, undefined)) {
-    rmSync(target, { force: true });
-    return 'lost';
-  }
-  const stats = lstatSync(target);
-  return [stats.size, stampOf(stats), item.hash];
+  const target = join(setting.root, path);
+  const stats = write(setting, target, item, undefined);
+  if (stats) return [stats.size, stampOf(stats), item.hash];
+  rmSync(target, { force: true });
+  return 'lost';
 }
 
 /** Writes a file aside and puts it in its place whole, so that no moment and no crash leaves half of it. */
@@ -69,12 +68,12 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
   const temporary = temporaryPath(folder);
   try {
     const before = statsAt(target);
-    if (!write(setting, temporary, item, before)) {
+    const own = write(setting, temporary, item, before);
+    if (!own) {
       rmSync(temporary, { force: true });
       return 'lost';
     }
     if (!before) mkdirSync(diskPath(root, dirname(path)), { recursive: true });
-    const own = lstatSync(temporary);
     if (!replaceUnlessChanged(temporary, target, since)) {
       rmSync(temporary, { force: true });
       return 'changed';
@@ -89,22 +88,27 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
   }
 }
 
-/** Answers false when the store has no whole copy of the content. */
-function write({ folder, supply, access }: PlaceSetting, path: string, item: Item, before: Stats | undefined): boolean {
+/** Writes a file and looks at it. Answers nothing when the store has no whole copy of the content. */
+function write(
+  { folder, supply, access }: PlaceSetting,
+  path: string,
+  item: Item,
+  before: Stats | undefined,
+): Stats | undefined {
   const source = objectPath(folder, item.hash);
   const supplied = supply && join(supply, item.hash[0]!, item.hash);
   try {
     if (supplied) take(supplied, source);
     const mode = modeFor(item, before?.isFile() ? before.mode : undefined, access);
-    const hash = item.type === 'L' ? writeLink(source, path) : writeFile(source, path, item.size, mode);
-    if (hash === item.hash) return true;
+    const { hash, stats } = item.type === 'L' ? writeLink(source, path) : writeFile(source, path, item.size, mode);
+    if (hash === item.hash) return stats;
     // Out of the way, so that the content is stored anew as soon as a good copy turns up.
     renameSync(source, `${source}.damaged`);
-    return false;
+    return undefined;
   } catch (error) {
     // Another thread may have met the same content, and a bad disk may not give it away.
     const { code, path: missing } = error as NodeJS.ErrnoException;
-    if (code === 'EIO' || (code === 'ENOENT' && (missing === source || missing === supplied))) return false;
+    if (code === 'EIO' || (code === 'ENOENT' && (missing === source || missing === supplied))) return undefined;
     throw error;
   }
 }
@@ -134,21 +138,26 @@ function take(from: string, to: string): void {
   }
 }
 
-function writeLink(source: string, path: string): string {
-  const target = readFileSync(source);
-  symlinkSync(process.platform === 'win32' ? target.toString() : target, path);
-  return digestOf(target);
+interface Written {
+  hash: string;
+  stats: Stats;
 }
 
-function writeFile(source: string, path: string, size: number, mode: number): string {
+function writeLink(source: string, path: string): Written {
+  const target = readFileSync(source);
+  symlinkSync(process.platform === 'win32' ? target.toString() : target, path);
+  return { hash: digestOf(target), stats: lstatSync(path) };
+}
+
+function writeFile(source: string, path: string, size: number, mode: number): Written {
   // A time finer than the clock of the disk shows later whether anyone else has written since.
   const now = (performance.timeOrigin + performance.now()) / 1000;
   const cloned = size > pieceSize && cloneFile(source, path) ? hashFile(path) : undefined;
-  return withFile(cloned ? openSync(path, 'r') : createFile(path), (file) => {
+  return withFile(cloned ? openSync(path, 'r') : createFile(path, mode), (file) => {
     const hash = cloned ?? copy(source, file, size);
-    fchmodSync(file, mode);
+    if (cloned || mode & umask) fchmodSync(file, mode);
     futimesSync(file, now, now);
-    return hash;
+    return { hash, stats: fstatSync(file) };
   });
 }
 
@@ -159,8 +168,9 @@ function copy(source: string, file: number, size: number): string {
   return digestOf(content);
 }
 
+const umask = process.umask();
 /** What a new file may be used for here. */
-const usualMode = 0o666 & ~process.umask();
+const usualMode = 0o666 & ~umask;
 
 const permissions = { read: (mode: number) => mode & 0o444, write: (mode: number) => mode | 0o200 };
 
