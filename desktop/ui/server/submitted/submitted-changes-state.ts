@@ -22,6 +22,7 @@ import {
   ExchangesService,
   RavelintChangesStateService,
   XQFetchablesService,
+  XQSyncService,
 } from '../../server-data/index.ts';
 import { movedToOtherWorkspace } from '../../widgets/index.ts';
 
@@ -38,6 +39,7 @@ export class SubmittedChangesState {
   private readonly changelistsService = inject(ChangelistsService);
   private readonly exchangesService = inject(ExchangesService);
   private readonly xqFetchablesService = inject(XQFetchablesService);
+  private readonly xqSyncService = inject(XQSyncService);
   private readonly ravelintChangesStateService = inject(RavelintChangesStateService);
 
   private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
@@ -94,6 +96,8 @@ export class SubmittedChangesState {
     this.changelistsService.onLoadSubmittedChangelists$
       .pipe(here(), takeUntilDestroyed())
       .subscribe((value) => this.reply.set(value.getContents()));
+    // The list also says where the workspace stands.
+    this.xqSyncService.onSyncSuccess$.pipe(here(), takeUntilDestroyed()).subscribe(() => void this.refreshList());
   }
 
   private onNavigateDir(nav: DiskNavigation): void {
