@@ -53,6 +53,19 @@ describe('a store that was damaged', { concurrency: 8 }, () => {
       assert.deepEqual(workspace.files(), { a: 'old', b: 'old b', c: 'same' });
     });
 
+  test('the last good copy of a content is stored before it is replaced', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ a: 'old' });
+    const first = await workspace.save('first');
+    workspace.write({ a: 'new', b: 'more' });
+    const second = await workspace.save('second');
+    truncateSync(stored(workspace, 'new'), 1);
+    rmSync(stored(workspace, 'more'));
+    await workspace.run('restore', 'version', first);
+    await workspace.run('restore', 'version', second);
+    assert.deepEqual(workspace.files(), { a: 'new', b: 'more' });
+  });
+
   test('a content of the wrong size is replaced by the good one', async () => {
     using workspace = await Workspace.make();
     workspace.write({ a: 'text' });

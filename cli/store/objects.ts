@@ -41,6 +41,10 @@ export function objectPath(folder: string, hash: string): string {
   return join(folder, 'objects', hash.slice(0, 2), hash.slice(2, 4), hash);
 }
 
+/** Whether the store has a content, as far as its size tells. */
+export const hasContent = (folder: string, { hash, size }: { hash: string; size: number }): boolean =>
+  statsAt(objectPath(folder, hash))?.size === size;
+
 /** A stored text; empty when the store has lost it. */
 export function storedText(folder: string, hash: string): string {
   try {

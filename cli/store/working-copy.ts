@@ -5,9 +5,9 @@ import { Crew, tasksOf } from './crew.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
-import { copyHelpers, inTasks } from './keep.ts';
+import { copyHelpers, inTasks, keepFiles } from './keep.ts';
 import { fillNewFolders } from './new-folders.ts';
-import { storedText } from './objects.ts';
+import { hasContent, storedText } from './objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
 import { learn } from './scan-cache.ts';
@@ -55,6 +55,8 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   };
   const paths = new Set(states.keys());
   for (const { path } of differences(reader, stage, tree)) paths.add(path);
+  /** Files that are about to go, and whose content the store has lost since. */
+  const only: string[] = [];
   for (const path of paths) {
     if (!rules.covers(path)) continue;
     const bits = states.get(path) ?? 0;
@@ -72,7 +74,9 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     if ((mode === 'merge' || mode === 'keep-changes') && bits) continue;
     if (wanted) plan.writes.push([path, wanted]);
     else plan.deletes.push(path);
+    if (staged && !(bits & workingBits) && !hasContent(store.folder, staged)) only.push(path);
   }
+  await keepFiles(store, only);
   return plan;
 }
 
