@@ -1,4 +1,6 @@
 import type { Provider } from '@angular/core';
+import { provideCommandContributor } from '../../core/index.ts';
+import { StreamsUIFlowService } from './streams-flow.service.ts';
 
 /** Streams, their flows and their view of a workspace. */
-export const provideStreams = (): Provider => [];
+export const provideStreams = (): Provider => [provideCommandContributor(StreamsUIFlowService)];
