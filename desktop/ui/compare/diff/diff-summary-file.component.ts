@@ -14,7 +14,8 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../backend/index.ts';
-import { type DiffEditor, DiffEditors, SCROLL_BARS, whitespaceOptions } from '../editor/diff-editor.ts';
+import { type DiffEditor, DiffEditors, whitespaceOptions } from '../editor/diff-editor.ts';
+import { readingOptions } from '../editor/reading-options.ts';
 import { countChangedLines } from './changed-lines.ts';
 import { type FetchContent, judgeContent } from './diff-content.ts';
 import { DiffPillComponent } from './diff-pill.component.ts';
@@ -175,7 +176,7 @@ export class DiffSummaryFileComponent {
         ...whitespaceOptions(this.showWhitespace()),
         hideUnchangedRegions: { enabled: true, contextLineCount: 3, minimumLineCount: 3, revealLineCount: 20 },
         // At its end an editor hands the wheel on to the list.
-        scrollbar: { ...SCROLL_BARS, horizontal: 'hidden', alwaysConsumeMouseWheel: false },
+        scrollbar: { ...readingOptions.scrollbar, horizontal: 'hidden', alwaysConsumeMouseWheel: false },
         renderOverviewRuler: false,
       });
       if (!isWanted()) return editor.dispose();

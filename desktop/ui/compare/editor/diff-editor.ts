@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { editor as monaco } from 'monaco-editor/editor.js';
-import { EditorTheme } from './editor-environment.ts';
-import { EDITOR_FONT, type EditorBundle, loadEditor } from './load-editor.ts';
+import { type EditorBundle, loadEditor } from './load-editor.ts';
+import { readingOptions } from './reading-options.ts';
 
 export type DiffEditorOptions = monaco.IStandaloneDiffEditorConstructionOptions;
 
@@ -14,26 +14,10 @@ export interface AddressedText {
 /** How an editor draws blanks and tabs. */
 export const whitespaceOptions = (shown: boolean): DiffEditorOptions => ({ renderWhitespace: shown ? 'all' : 'none' });
 
-/** As thin as the program's own. */
-export const SCROLL_BARS = { verticalScrollbarSize: 10, horizontalScrollbarSize: 10, useShadows: false } as const;
-
 /** What all comparisons of texts have in common. */
 const usualOptions: DiffEditorOptions = {
-  ...EDITOR_FONT,
-  readOnly: true,
+  ...readingOptions,
   useInlineViewWhenSpaceIsLimited: false,
-  theme: EditorTheme.Dark2026,
-  minimap: { enabled: false },
-  scrollBeyondLastLine: false,
-  lineNumbersMinChars: 4,
-  fixedOverflowWidgets: true,
-  // The bar between the two sides' ends shows the changes; each side needs none of its own.
-  overviewRulerLanes: 0,
-  overviewRulerBorder: false,
-  hideCursorInOverviewRuler: true,
-  // Under a changed line the highlight would take its text too much contrast.
-  renderLineHighlightOnlyWhenFocus: true,
-  scrollbar: SCROLL_BARS,
 };
 
 /** One comparison of two texts. It owns the texts that it shows. */

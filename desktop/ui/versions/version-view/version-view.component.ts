@@ -10,6 +10,7 @@ import {
   consume,
   type Crumb,
   DiskNavigationService,
+  FilePreviewStateService,
   FollowSizeDirective,
   HostBridge,
   isWindowsPlatform,
@@ -18,7 +19,7 @@ import {
   toHexString,
   toNativePath,
 } from '../../core/index.ts';
-import { PreviewService, ThumbnailQueue } from '../../thumbnails/index.ts';
+import { canPreviewFile, PreviewService, ThumbnailQueue } from '../../thumbnails/index.ts';
 import {
   FileviewType,
   inRows,
@@ -68,6 +69,7 @@ export class VersionViewComponent {
   private readonly bridge = inject(HostBridge);
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly versionViewStateService = inject(VersionViewStateService);
+  private readonly filePreviewStateService = inject(FilePreviewStateService);
   protected readonly previewService = inject(PreviewService);
   private readonly thumbnails = inject(ThumbnailQueue);
   private readonly viewport = viewChild(CdkVirtualScrollViewport);
@@ -169,7 +171,18 @@ export class VersionViewComponent {
       { label: 'Path to Clipboard', click: copy(toNativePath(item.stats.abspath)) },
       { label: 'Name to Clipboard', click: copy(item.stats.basename) },
     ];
-    this.popupMenuService.open([{ label: 'Copy as', submenu }], event);
+    const preview = { label: 'Preview', visible: !item.stats.isDir, click: () => this.previewFile() };
+    this.popupMenuService.open([preview, { label: 'Copy as', submenu }], event);
+  }
+
+  /** Shows the selected file large, as it was in this version. */
+  private async previewFile(): Promise<void> {
+    const file = this.versionViewStateService.getSelectedFile();
+    const { abspath, objectpath, isDir } = file;
+    if (!abspath || isDir || !(await canPreviewFile(abspath, objectpath))) return;
+    this.filePreviewStateService.selectFile(file);
+    this.filePreviewStateService.openPreviewWindow();
+    this.versionViewStateService.closeVersionViewWindow();
   }
 
   protected navigateToBreadcrumb(crumb: Crumb): void {

@@ -7,6 +7,7 @@ import {
   host,
   isTypingInField,
 } from '../../core/index.ts';
+import { FilePreviewFlow } from '../../compare/index.ts';
 import { type BrowserItem, FileviewType, isParentEntry } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
@@ -48,6 +49,7 @@ export class BrowserKeys {
   private readonly clipboard = inject(ItemClipboard);
   private readonly itemRename = inject(ItemRename);
   private readonly location = inject(BrowserLocation);
+  private readonly previewFlow = inject(FilePreviewFlow);
 
   private readonly bindings: readonly KeyBinding[] = [
     { codes: ['Digit1'], when: hasPlatformModifier, run: () => this.options.fileViewType.set(FileviewType.GRID_VIEW) },
@@ -56,6 +58,11 @@ export class BrowserKeys {
     { codes: ['End'], run: () => this.select(this.list.items().length - 1) },
     { codes: ['F5'], run: () => this.diskNavigation.refresh() },
     { codes: ['F2'], run: () => this.rename() },
+    {
+      codes: ['Space'],
+      when: ({ repeat }) => !repeat,
+      run: () => this.withSelected(() => void this.previewFlow.previewFile()),
+    },
     { codes: ['KeyA'], when: hasPlatformModifier, run: () => this.selection.selectAllItems() },
     { codes: ['KeyD'], when: hasPlatformModifier, run: () => this.withTargets((paths) => this.duplicate(paths)) },
     {

@@ -1,0 +1,21 @@
+import { EditorTheme } from './editor-environment.ts';
+import { EDITOR_FONT } from './load-editor.ts';
+
+/** What all editors of a window have in common: they show texts, and nobody writes in them. */
+export const readingOptions = {
+  ...EDITOR_FONT,
+  readOnly: true,
+  theme: EditorTheme.Dark2026,
+  minimap: { enabled: false },
+  scrollBeyondLastLine: false,
+  lineNumbersMinChars: 4,
+  fixedOverflowWidgets: true,
+  // A comparison shows its changes in a bar of its own, and a text that nobody writes in has nothing to show there.
+  overviewRulerLanes: 0,
+  overviewRulerBorder: false,
+  hideCursorInOverviewRuler: true,
+  // Under a changed line the highlight would take its text too much contrast.
+  renderLineHighlightOnlyWhenFocus: true,
+  // As thin as the program's own.
+  scrollbar: { verticalScrollbarSize: 10, horizontalScrollbarSize: 10, useShadows: false },
+};

@@ -1,0 +1,29 @@
+import { Injectable } from '@angular/core';
+import type { editor as monaco } from 'monaco-editor/editor.js';
+import type { AddressedText } from './diff-editor.ts';
+import { type EditorBundle, loadEditor } from './load-editor.ts';
+import { readingOptions } from './reading-options.ts';
+
+/** One text to read, with the colours of its language. */
+export class TextEditor {
+  private readonly model: monaco.ITextModel;
+  private readonly widget: monaco.IStandaloneCodeEditor;
+
+  constructor({ editor, Uri }: EditorBundle, element: HTMLElement, { text, address }: AddressedText) {
+    this.model = editor.createModel(text, undefined, Uri.parse(address));
+    this.widget = editor.create(element, { ...readingOptions, automaticLayout: true, model: this.model });
+  }
+
+  dispose(): void {
+    this.widget.dispose();
+    this.model.dispose();
+  }
+}
+
+/** Makes the editors of a window that show a text alone. */
+@Injectable({ providedIn: 'root' })
+export class TextEditors {
+  async create(element: HTMLElement, text: AddressedText): Promise<TextEditor> {
+    return new TextEditor(await loadEditor(), element, text);
+  }
+}
