@@ -12,6 +12,7 @@ import { markMoment } from '../store/working-copy.ts';
 import { finishClosing } from './closing.ts';
 import { sortSteps, type Sorted } from './sorting.ts';
 import { readNotes, writeNotes } from './notes.ts';
+import { noteOrigins } from './origins.ts';
 import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
 import { type Work } from './work.ts';
 import { forbidWriting } from '../server/disk.ts';
@@ -33,6 +34,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
     const state = readState(store);
     const plan = planSync(work, scoped);
     const notes = readNotes(store);
+    let { origins = {} } = notes;
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
     else checkWay(work, plan, isWhole);
     if (plan.steps.length || notes.unfinished) {
@@ -48,6 +50,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       const onDisk = edits.filter(([path]) => !left.has(path));
       // What the versions need is small and goes to the disk first; the files would be in its way.
       await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
+      origins = noteOrigins(work, state, plan.steps, origins);
       await carryOut(work, sorted, since, how.report);
       writeState(store, state);
     }
@@ -56,7 +59,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       if (isWhole) update.run(plan.change, plan.change, client.name);
       else if (wanted.rev) update.run(client.latest, 0, client.name);
     });
-    writeNotes(store, {});
+    writeNotes(store, { ...notes, unfinished: [], conflicts: [], origins });
     return state.head.hash;
   });
 }

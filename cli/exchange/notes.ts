@@ -30,6 +30,8 @@ export interface Notes {
   conflicts?: ConflictSet[];
   /** New files that the last revert gave up and left on disk, with their contents. They may be replaced. */
   givenUp?: Record<string, string>;
+  /** The revisions that contents of older versions were made of, by path and content. */
+  origins?: Record<string, Record<string, number>>;
 }
 
 const notesPath = ({ folder }: Store): string => join(folder, 'exchange.json');
@@ -44,7 +46,7 @@ export function readNotes(store: Store): Notes {
 }
 
 export function writeNotes(store: Store, notes: Notes): void {
-  if (notes.unfinished?.length || notes.conflicts?.length || Object.keys(notes.givenUp ?? {}).length)
+  if (Object.values(notes).some((each) => each && Object.keys(each).length))
     replaceFile(store.folder, notesPath(store), JSON.stringify(notes));
   else rmSync(notesPath(store), { force: true });
 }

@@ -101,3 +101,39 @@ test('an experiment goes into a changelist of its own, with what was not saved y
   assert.equal((await ann.run('describe', 'changelist', changelist)).changelist.desc, 'Night\n\nDarker');
   assert.deepEqual(await ann.status(), {});
 });
+
+test('work that was made of an older revision never undoes what others have submitted since', async () => {
+  using team = await Team.make(first);
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  const edit = (workspace: Workspace, text: string): void => {
+    chmodSync(join(workspace.root, 'edit.txt'), 0o644);
+    workspace.write({ 'edit.txt': text });
+  };
+  await ann.save('Begin');
+  await ann.run('create', 'experiment', 'Night');
+  edit(ann, 'by night');
+  await ann.save('Night work');
+  await ann.run('use', 'experiment');
+  edit(bob, 'by bob');
+  await bob.run('reconcile', 'included');
+  await bob.run('submit', 'cl', '--description', 'x');
+  await ann.run('sync', 'changelist', '--rebase');
+  assert.equal(ann.files()['edit.txt'], 'by bob');
+
+  await ann.run('use', 'experiment', 'Night');
+  edit(ann, 'by night, later');
+  await ann.run('reconcile', 'included');
+  assert.match(await ann.failure('submit', 'cl', '--description', 'x'), /^submit\/3/);
+
+  // Going back to one's own older version is nobody else's business.
+  edit(bob, 'by bob again');
+  const version = await bob.save('Again');
+  for (const text of ['one more', '']) {
+    if (text) edit(bob, text);
+    else await bob.run('restore', 'version', version, '--mode=hard');
+    await bob.run('reconcile', 'included');
+    await bob.run('submit', 'cl', '--description', 'x');
+  }
+  assert.equal(bob.files()['edit.txt'], 'by bob again');
+});

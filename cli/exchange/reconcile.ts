@@ -24,6 +24,7 @@ import { Bit } from '../store/status-bits.ts';
 import { findVersion } from '../store/timeline.ts';
 import { differences, TreeReader } from '../store/tree.ts';
 import { finishClosing } from './closing.ts';
+import { originFinder } from './origins.ts';
 import { rootOf } from './replay.ts';
 import { openWork, type Work } from './work.ts';
 import { allowWriting, fileOnDisk } from '../server/disk.ts';
@@ -138,6 +139,7 @@ export interface Reconciled extends Pick<Opener, 'opened'> {
 export function openDifferent(work: Work, locals: readonly string[], changelist: string | undefined): Reconciled {
   const { server, client, view, paths } = work;
   finishClosing(work);
+  const originOf = originFinder(work, readState(work.store));
   const added: { local: string; stats: Stats; hash: string }[] = [];
   const deleted: { local: string; had: Had }[] = [];
   const edited: typeof deleted = [];
@@ -152,22 +154,22 @@ export function openDifferent(work: Work, locals: readonly string[], changelist:
       // What is the same on the server, and was not fetched yet, is no new file.
       const head = findRevision(server, path);
       if (!head || isDeleted(head) || head.hash !== hash) added.push({ local, stats, hash });
-    } else if (hash !== had.hash || runsOtherwise(stats, had)) edited.push({ local, had });
+    } else if (hash !== had.hash || runsOtherwise(stats, had))
+      edited.push({ local, had: { ...had, rev: originOf(local, had, hash) } });
   }
   const opener = withLock(server.db, () => {
     const made = new Opener(work, ownPending(work, changelist));
     const open = ({ local, had }: (typeof deleted)[number], action: 'edit' | 'delete' | 'move/delete'): boolean =>
       made.openKnown({ path: view.toDepot(local)! }, had, action, paths.relative(local));
+    const gone = Map.groupBy(deleted, ({ had }) => had.hash);
     for (const each of edited) if (open(each, 'edit')) allowWriting(work, each.local);
     for (const { local, stats, hash } of added) {
       // A new file with the content of one that has gone is that one, moved.
-      const at = stats.size ? deleted.findIndex(({ had }) => had.hash === hash) : -1;
-      const from = deleted[at];
+      const from = stats.size ? gone.get(hash)?.pop() : undefined;
       const source = from && open(from, 'move/delete') ? view.toDepot(from.local)! : '';
-      if (from) deleted.splice(at, 1);
       if (made.openNew(local, stats, paths.relative(local), source)) allowWriting(work, local);
     }
-    for (const each of deleted) open(each, 'delete');
+    for (const each of [...gone.values()].flat()) open(each, 'delete');
     return made;
   });
   const { opened, skipped } = opener;
