@@ -61,6 +61,7 @@ export class XQStreamService {
 
   private readonly startLoad: Teller<null> = new Subject();
   private readonly load: Teller<StreamListing> = new Subject();
+  private readonly endLoad: Teller<null> = new Subject();
   private readonly startLoadStatus: Teller<null> = new Subject();
   private readonly loadStatus: Teller<StreamStatuses> = new Subject();
   private readonly startMerge: Teller<null> = new Subject();
@@ -71,9 +72,10 @@ export class XQStreamService {
   private readonly startSwitch: Teller<null> = new Subject();
   private readonly finishSwitch: Teller<ProtoCmdSwitchStream | null> = new Subject();
 
-  /** A listing that fails tells no end. */
   readonly onStartLoadStreams$: News<null> = this.startLoad;
   readonly onLoadStreams$: News<StreamListing> = this.load;
+  /** Follows every start, also when there was nothing to load. */
+  readonly onEndLoadStreams$: News<null> = this.endLoad;
   readonly onStartLoadStreamStatus$: News<null> = this.startLoadStatus;
   readonly onLoadStreamStatus$: News<StreamStatuses> = this.loadStatus;
   readonly onStartMerge$: News<null> = this.startMerge;
@@ -105,8 +107,7 @@ export class XQStreamService {
 
   /** Lists the depot of a workspace's stream anew. Children that were asked for one by one are forgotten. */
   async requestStreams(workdir: string, currentStream: string): Promise<StreamListing> {
-    this.startLoad.next(new WorkdirValue(workdir, null));
-    const specs = await this.listDepotOf(workdir, currentStream);
+    const specs = await this.announceLoad(workdir, () => this.listDepotOf(workdir, currentStream));
     return this.storeListing(workdir, {
       specs,
       truncated: specs.length >= LISTING_LIMIT,
@@ -116,8 +117,7 @@ export class XQStreamService {
 
   /** Adds the children of one stream to what is listed. */
   async requestChildStreams(workdir: string, parent: string): Promise<StreamListing> {
-    this.startLoad.next(new WorkdirValue(workdir, null));
-    const children = await this.listStreams(workdir, `Parent=${parent}`);
+    const children = await this.announceLoad(workdir, () => this.listStreams(workdir, `Parent=${parent}`));
     const known = this.getListing(workdir);
     const specs = new Map([...(known?.specs ?? []), ...children].map((spec) => [spec.getStream(), spec]));
     return this.storeListing(workdir, {
@@ -202,6 +202,15 @@ export class XQStreamService {
   private listDepotOf(workdir: string, stream: string): Promise<ProtoXQStreamResponse[]> {
     const depot = depotOfStreamPath(stream);
     return this.listStreams(workdir, depot ? `Stream~=//${depot}` : undefined);
+  }
+
+  private async announceLoad<T>(workdir: string, load: () => Promise<T>): Promise<T> {
+    this.startLoad.next(new WorkdirValue(workdir, null));
+    try {
+      return await load();
+    } finally {
+      this.endLoad.next(new WorkdirValue(workdir, null));
+    }
   }
 
   private storeListing(workdir: string, listing: StreamListing): StreamListing {

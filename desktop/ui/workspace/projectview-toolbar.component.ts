@@ -45,6 +45,7 @@ export class ProjectViewToolbarComponent {
 
   protected readonly labels = computed(() => this.state.tabs().map((view) => WORKSPACE_VIEW_LABELS[view] ?? ''));
   protected readonly chosen = computed(() => this.state.tabs().indexOf(this.state.view()));
+  protected readonly isShowingStreams = computed(() => this.state.view() === WorkspaceView.Streams);
 
   protected readonly details = computed(() => connectionTexts(this.connection.facts()));
   protected readonly isConnected = computed(() => this.indicator() === 'connected');

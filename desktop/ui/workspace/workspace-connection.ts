@@ -6,7 +6,13 @@ import { type ConnectionDetails, ConnectionService, ConsolidatedServerService } 
 import { ConnectionState, type News, newsOf, showErrorSnackbar } from '../core/index.ts';
 import type { ProtoCmdDescribeInfo } from '../schema/index.ts';
 import { type ConnectionFacts, noConnection } from './connection-display.ts';
-import { ConflictsService, type SyncPreview, XQFetchablesService, XQSyncService } from '../server-data/index.ts';
+import {
+  ConflictsService,
+  type SyncPreview,
+  XQFetchablesService,
+  XQStreamService,
+  XQSyncService,
+} from '../server-data/index.ts';
 import { isInXQClient, isInXQWorkspace } from './xq-workspace-test.ts';
 
 /** What "Sync changes" offers. */
@@ -59,6 +65,7 @@ export class WorkspaceConnection {
     this.follow(this.xqConnectionService.onLoadInfo$, (info) => this.learn({ stream: streamOf(info) }));
     this.follow(this.xqSyncService.onLoadSyncPreview$, (preview) => this.syncOffer.set(syncOfferOf(preview)));
     this.follow(this.conflictsService.onLoadConflicts$, ({ length }) => this.hasConflicts.set(length > 0));
+    this.follow(inject(XQStreamService).onFinishSwitch$, (reply) => reply && void this.refreshAfterSwitch());
     this.consolidatedServerService.onUpdateClientList$
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.recognizeClient());
@@ -94,6 +101,14 @@ export class WorkspaceConnection {
       // The connection service has told its state and the reason, which the indicator shows.
     }
     if (workdir === this.workdir) this.loading.set(false);
+  }
+
+  /** What can't be asked now is asked again with the next look at the workspace. */
+  private async refreshAfterSwitch(): Promise<void> {
+    await Promise.allSettled([
+      this.xqConnectionService.requestInfo(this.workdir),
+      this.conflictsService.requestConflicts(this.workdir),
+    ]);
   }
 
   private onConnectionStateChange(details: ConnectionDetails): void {

@@ -1,7 +1,7 @@
 import { computed, effect, inject, Injectable, signal, untracked } from '@angular/core';
 import { CommandId, ProjectViewStateService, WorkspaceCommands } from '../../core/index.ts';
 import type { ProtoDetailedChange } from '../../schema/index.ts';
-import { ChangelistsService } from '../../server-data/index.ts';
+import { ChangelistsService, XQStreamService } from '../../server-data/index.ts';
 import { ListSelection, type SelectionScope, SelectionScopes, TimelineWorkspace } from '../../widgets/index.ts';
 import { hasCard, type PendingChangelist, toPendingChangelist } from './pending-changelist.ts';
 
@@ -81,6 +81,9 @@ export class PendingChangelistsState {
     workspace
       .newsHere(service.onMoveFilesEnd$)
       .subscribe((value) => this.inTransit.update((paths) => without(paths, ...value.getContents().files)));
+    workspace
+      .newsHere(inject(XQStreamService).onFinishSwitch$)
+      .subscribe((value) => value.getContents() && this.refresh());
     workspace
       .newsHere(this.projectViewStateService.onFocusPendingClRequest$)
       .subscribe((value) => this.expand(value.getContents()));

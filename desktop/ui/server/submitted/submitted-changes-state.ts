@@ -23,6 +23,7 @@ import {
   RavelintChangesStateService,
   XQFetchablesService,
   XQSyncService,
+  XQStreamService,
 } from '../../server-data/index.ts';
 import { movedToOtherWorkspace } from '../../widgets/index.ts';
 
@@ -96,6 +97,9 @@ export class SubmittedChangesState {
     this.changelistsService.onLoadSubmittedChangelists$
       .pipe(here(), takeUntilDestroyed())
       .subscribe((value) => this.reply.set(value.getContents()));
+    inject(XQStreamService)
+      .onFinishSwitch$.pipe(here(), takeUntilDestroyed())
+      .subscribe((value) => value.getContents() && this.requestAll(value.getCwd()));
     // The list also says where the workspace stands.
     this.xqSyncService.onSyncSuccess$.pipe(here(), takeUntilDestroyed()).subscribe(() => void this.refreshList());
   }

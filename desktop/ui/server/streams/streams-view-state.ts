@@ -1,0 +1,187 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { type Observable } from 'rxjs';
+import { ConnectionService } from '../../connection/index.ts';
+import {
+  CommandId,
+  type DiskNavigation,
+  DiskNavigationService,
+  newsOf,
+  WorkspaceCommands,
+  type WorkdirValue,
+} from '../../core/index.ts';
+import {
+  ChangelistsService,
+  type StreamListing,
+  type StreamPaths,
+  type StreamStatuses,
+  XQStreamService,
+  XQSubmitService,
+  XQSyncService,
+} from '../../server-data/index.ts';
+import { movedToOtherWorkspace } from '../../widgets/index.ts';
+import { countPendingFiles } from './count-pending-files.ts';
+import { buildFlowArrows, linksWithoutFlows } from './stream-flow-arrows.ts';
+import { streamFlowsOf } from './stream-flow-rules.ts';
+import { layoutStreamGraph, STREAM_NODE_HEIGHT } from './stream-graph-layout.ts';
+import { filterToNeighbours } from './stream-neighbours.ts';
+import { StreamsStateService } from './streams-state.service.ts';
+
+const DESCRIPTION_HEIGHT = 30;
+
+/** The streams of the workspace as a graph, and what waits between them. */
+@Injectable()
+export class StreamsViewState {
+  private readonly commands = inject(WorkspaceCommands);
+  private readonly diskNavigationService = inject(DiskNavigationService);
+  private readonly connectionService = inject(ConnectionService);
+  private readonly changelistsService = inject(ChangelistsService);
+  private readonly xqStreamService = inject(XQStreamService);
+  private readonly streamsStateService = inject(StreamsStateService);
+
+  private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
+  readonly workdir = computed(() => this.activeNav().workspacePath || this.activeNav().absPath);
+  readonly currentStream = signal('');
+  private readonly listing = signal<StreamListing | null>(null);
+  private readonly statuses = signal<StreamStatuses>(new Map());
+  private readonly paths = signal<StreamPaths | null>(null);
+  readonly hasImportPaths = computed(() => this.paths()?.hasImportPaths ?? false);
+  readonly isLoading = signal(false);
+  private readonly isRefreshingStatus = signal(false);
+  readonly isRefreshing = computed(() => this.isLoading() || this.isRefreshingStatus());
+  readonly openFileCount = signal(0);
+  readonly filterToNeighbours = signal(false);
+  readonly showDescriptions = signal(false);
+
+  readonly nodeHeight = computed(() => STREAM_NODE_HEIGHT + (this.showDescriptions() ? DESCRIPTION_HEIGHT : 0));
+  /** Null without a listing, and for a workspace that is on no stream. */
+  readonly layout = computed(() => {
+    const [listing, current] = [this.listing(), this.currentStream()];
+    if (!listing || !current) return null;
+    const shown = this.filterToNeighbours() ? filterToNeighbours(listing, current) : listing;
+    return layoutStreamGraph(shown, current, this.nodeHeight());
+  });
+  private readonly flows = computed(() => {
+    const nodes = this.layout()?.nodes ?? [];
+    return new Map(
+      nodes.flatMap(({ stream }) => {
+        const flows = streamFlowsOf(this.statuses().get(stream));
+        return flows ? [[stream, flows] as const] : [];
+      }),
+    );
+  });
+  readonly arrows = computed(() => {
+    const layout = this.layout();
+    return layout ? buildFlowArrows(layout, this.flows(), this.nodeHeight()) : [];
+  });
+  readonly structuralLinks = computed(() => {
+    const layout = this.layout();
+    return layout ? linksWithoutFlows(layout, this.flows()) : [];
+  });
+  /** Changes when people expect to see the current stream in the middle. */
+  readonly viewpoint = computed(() =>
+    this.layout()
+      ? [this.workdir(), this.currentStream(), this.filterToNeighbours(), this.showDescriptions()].join('\n')
+      : '',
+  );
+
+  constructor() {
+    this.followStreams();
+    this.followWorkspace();
+    this.initComponent();
+  }
+
+  private followStreams(): void {
+    const { xqStreamService: streams, streamsStateService: switches } = this;
+    this.newsHere(streams.onStartLoadStreams$, () => this.isLoading.set(true));
+    this.newsHere(streams.onLoadStreams$, (listing) => this.listing.set(listing));
+    this.newsHere(streams.onEndLoadStreams$, () => this.isLoading.set(false));
+    this.newsHere(streams.onStartLoadStreamStatus$, () => this.isRefreshingStatus.set(true));
+    this.newsHere(streams.onLoadStreamStatus$, (statuses) => {
+      this.isRefreshingStatus.set(false);
+      // The service goes on with the same map.
+      this.statuses.set(new Map(statuses));
+    });
+    this.newsHere(switches.filterToNeighbors.onChange$, (on) => this.filterToNeighbours.set(on));
+    this.newsHere(switches.showDescriptions.onChange$, (on) => this.showDescriptions.set(on));
+    for (const finished of [streams.onFinishMerge$, streams.onFinishCopy$, streams.onFinishSwitch$])
+      this.newsHere<unknown>(finished, (reply) => reply && this.refresh());
+  }
+
+  private followWorkspace(): void {
+    this.newsHere(this.connectionService.onLoadInfo$, () => this.readCurrentStream());
+    this.newsHere(this.changelistsService.onLoadPendingChangelists$, () => this.countOpenFiles());
+    this.newsHere(inject(XQSyncService).onSyncSuccess$, () => this.refresh());
+    this.newsHere(inject(XQSubmitService).onSubmitSuccess$, () => this.refresh());
+    this.diskNavigationService.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
+    this.diskNavigationService.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.refresh());
+  }
+
+  private newsHere<T>(news: Observable<WorkdirValue<T>>, hear: (contents: T) => unknown): void {
+    news
+      .pipe(
+        newsOf(() => this.activeNav().workspacePath),
+        takeUntilDestroyed(),
+      )
+      .subscribe((value) => hear(value.getContents()));
+  }
+
+  private onNavigateDir(nav: DiskNavigation): void {
+    const moved = movedToOtherWorkspace(this.activeNav(), nav);
+    this.activeNav.set(nav);
+    if (moved) this.initComponent();
+  }
+
+  /** Shows what is known from earlier, and has everything looked at again. */
+  private initComponent(): void {
+    const workdir = this.workdir();
+    this.isLoading.set(false);
+    this.isRefreshingStatus.set(false);
+    this.currentStream.set(this.findCurrentStream());
+    this.filterToNeighbours.set(this.streamsStateService.filterToNeighbors.get(workdir));
+    this.showDescriptions.set(this.streamsStateService.showDescriptions.get(workdir));
+    this.countOpenFiles();
+    this.listing.set(this.xqStreamService.getListing(workdir));
+    this.statuses.set(new Map(this.xqStreamService.getStreamStatuses(workdir)));
+    this.refresh();
+  }
+
+  private findCurrentStream(): string {
+    return this.connectionService.getInfo(this.workdir())?.getContents().getInfo()?.getClientstream() ?? '';
+  }
+
+  private readCurrentStream(): void {
+    const stream = this.findCurrentStream();
+    if (stream === this.currentStream()) return;
+    this.currentStream.set(stream);
+    this.refresh();
+  }
+
+  private countOpenFiles(): void {
+    this.openFileCount.set(countPendingFiles(this.changelistsService.getPendingChangelists(this.workdir())));
+  }
+
+  refresh(): void {
+    void this.refreshAll();
+  }
+
+  private async refreshAll(): Promise<void> {
+    const [workdir, currentStream] = [this.workdir(), this.currentStream()];
+    this.paths.set(this.xqStreamService.getStreamPaths(workdir, currentStream));
+    await this.commands.run(CommandId.StreamRefresh, { currentStream });
+    if (workdir === this.workdir() && currentStream === this.currentStream())
+      this.paths.set(this.xqStreamService.getStreamPaths(workdir, currentStream));
+  }
+
+  refreshStreamStatus(currentStream: string): void {
+    void this.commands.run(CommandId.StreamStatusRefresh, { currentStream });
+  }
+
+  toggleNeighbours(on: boolean): void {
+    this.streamsStateService.filterToNeighbors.set(this.workdir(), on);
+  }
+
+  toggleDescriptions(on: boolean): void {
+    this.streamsStateService.showDescriptions.set(this.workdir(), on);
+  }
+}
