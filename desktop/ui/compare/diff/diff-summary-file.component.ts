@@ -75,7 +75,7 @@ type SummaryStatus = 'pending' | 'loading' | 'fetch-failed' | 'image' | 'binary'
           <p class="compare-state failed" role="alert">{{ statusMessage() }}</p>
         }
         @case ('text') {
-          <div #body></div>
+          <div #body class="body"></div>
         }
       }
     }
@@ -102,6 +102,8 @@ export class DiffSummaryFileComponent {
   private texts = { left: '', right: '' };
   private editor: DiffEditor | undefined;
   private pendingFrame = 0;
+  /** As the page last told it. Asking for it would lay everything out anew each time. */
+  private width = 0;
 
   constructor() {
     const destroyRef = inject(DestroyRef);
@@ -120,7 +122,10 @@ export class DiffSummaryFileComponent {
       if (!body || !this.isNear()) return;
       let isWanted = true;
       untracked(() => void this.createEditor(body, () => isWanted));
-      const widths = new ResizeObserver(() => this.applyAutoHeight());
+      const widths = new ResizeObserver(([entry]) => {
+        this.width = entry!.contentRect.width;
+        this.applyAutoHeight();
+      });
       widths.observe(body);
       onCleanup(() => {
         isWanted = false;
@@ -170,6 +175,7 @@ export class DiffSummaryFileComponent {
       const editor = await this.editors.create(body, {
         renderSideBySide: this.sideBySide(),
         automaticLayout: false,
+        dimension: { width: this.width, height: MIN_BLOCK_HEIGHT },
         originalAriaLabel: this.file().leftLabel,
         modifiedAriaLabel: this.file().rightLabel,
         wordWrap: 'on',
@@ -211,7 +217,7 @@ export class DiffSummaryFileComponent {
     if (!this.editor || !body) return;
     const height = Math.max(MIN_BLOCK_HEIGHT, Math.min(this.editor.contentHeight, MAX_BLOCK_HEIGHT));
     body.style.height = `${height}px`;
-    this.editor.layout(body.clientWidth, height);
+    this.editor.layout(this.width, height);
   }
 
   protected toggleExpanded(): void {
