@@ -175,6 +175,8 @@ export class DiffSummaryFileComponent {
       const editor = await this.editors.create(body, {
         renderSideBySide: this.sideBySide(),
         automaticLayout: false,
+        // A block is too low for what would pop up in it.
+        hover: { enabled: 'off' },
         dimension: { width: this.width, height: MIN_BLOCK_HEIGHT },
         originalAriaLabel: this.file().leftLabel,
         modifiedAriaLabel: this.file().rightLabel,

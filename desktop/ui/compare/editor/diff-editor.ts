@@ -1,6 +1,8 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import type { editor as monaco } from 'monaco-editor/editor.js';
+import { PopupMenuService } from '../../core/index.ts';
 import { type EditorBundle, loadEditor } from './load-editor.ts';
+import { offerReadingMenu } from './reading-menu.ts';
 import { readingOptions } from './reading-options.ts';
 
 export type DiffEditorOptions = monaco.IStandaloneDiffEditorConstructionOptions;
@@ -32,6 +34,10 @@ export class DiffEditor {
     this.names = { originalAriaLabel: options.originalAriaLabel, modifiedAriaLabel: options.modifiedAriaLabel };
     this.widget = bundle.editor.createDiffEditor(element, { ...usualOptions, ...options });
     this.setOptions({});
+  }
+
+  get sides(): readonly monaco.ICodeEditor[] {
+    return [this.widget.getOriginalEditor(), this.widget.getModifiedEditor()];
   }
 
   /** Shows a pair in place of the one before. */
@@ -70,7 +76,7 @@ export class DiffEditor {
 
   /** Calls back when either side has become higher or lower. */
   onResized(listener: () => void): void {
-    for (const side of [this.widget.getOriginalEditor(), this.widget.getModifiedEditor()]) {
+    for (const side of this.sides) {
       side.onDidContentSizeChange(({ contentHeightChanged }) => contentHeightChanged && listener());
       side.onDidChangeHiddenAreas(listener);
     }
@@ -81,10 +87,7 @@ export class DiffEditor {
   }
 
   get contentHeight(): number {
-    return Math.max(
-      this.widget.getOriginalEditor().getContentHeight(),
-      this.widget.getModifiedEditor().getContentHeight(),
-    );
+    return Math.max(...this.sides.map((side) => side.getContentHeight()));
   }
 
   layout(width: number, height: number): void {
@@ -100,7 +103,11 @@ export class DiffEditor {
 /** Makes the editors of a window, and fetches what they are made of for the first one. */
 @Injectable({ providedIn: 'root' })
 export class DiffEditors {
+  private readonly popupMenuService = inject(PopupMenuService);
+
   async create(element: HTMLElement, options: DiffEditorOptions): Promise<DiffEditor> {
-    return new DiffEditor(await loadEditor(), element, options);
+    const editor = new DiffEditor(await loadEditor(), element, options);
+    for (const side of editor.sides) offerReadingMenu(side, this.popupMenuService);
+    return editor;
   }
 }

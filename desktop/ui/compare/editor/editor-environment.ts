@@ -26,7 +26,7 @@ export const workerFileFor = (label: string): string =>
 export const editorFile = (name: string): string => new URL(`vendor/${name}`, document.baseURI).href;
 
 /** Prepares the editor for this window, once and before the first one is made. */
-export function setUpEditorEnvironment({ editor, typescript }: EditorBundle): void {
+export function setUpEditorEnvironment({ editor, KeyCode, typescript }: EditorBundle): void {
   editor.defineTheme(EditorTheme.Dark2026, {
     base: EditorTheme.VsDark,
     inherit: true,
@@ -48,6 +48,9 @@ export function setUpEditorEnvironment({ editor, typescript }: EditorBundle): vo
       'scrollbarSlider.activeBackground': '#ffffff2e',
     },
   });
+
+  // The editor's own list of commands is for people who write.
+  editor.addKeybindingRule({ keybinding: KeyCode.F1, command: null });
 
   // Scripts are shown in colour and not analysed: nobody edits them here, and what they import is elsewhere.
   for (const defaults of [typescript.typescriptDefaults, typescript.javascriptDefaults]) {

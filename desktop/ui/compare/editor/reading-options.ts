@@ -10,6 +10,10 @@ export const readingOptions = {
   scrollBeyondLastLine: false,
   lineNumbersMinChars: 4,
   fixedOverflowWidgets: true,
+  // What is read may come from anybody, and its links would open in a window of the program.
+  links: false,
+  // `offerReadingMenu` brings one that fits.
+  contextmenu: false,
   // A comparison shows its changes in a bar of its own, and a text that nobody writes in has nothing to show there.
   overviewRulerLanes: 0,
   overviewRulerBorder: false,

@@ -1,13 +1,15 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import type { editor as monaco } from 'monaco-editor/editor.js';
+import { PopupMenuService } from '../../core/index.ts';
 import type { AddressedText } from './diff-editor.ts';
 import { type EditorBundle, loadEditor } from './load-editor.ts';
+import { offerReadingMenu } from './reading-menu.ts';
 import { readingOptions } from './reading-options.ts';
 
 /** One text to read, with the colours of its language. */
 export class TextEditor {
   private readonly model: monaco.ITextModel;
-  private readonly widget: monaco.IStandaloneCodeEditor;
+  readonly widget: monaco.IStandaloneCodeEditor;
 
   constructor({ editor, Uri }: EditorBundle, element: HTMLElement, { text, address }: AddressedText) {
     this.model = editor.createModel(text, undefined, Uri.parse(address));
@@ -23,7 +25,11 @@ export class TextEditor {
 /** Makes the editors of a window that show a text alone. */
 @Injectable({ providedIn: 'root' })
 export class TextEditors {
+  private readonly popupMenuService = inject(PopupMenuService);
+
   async create(element: HTMLElement, text: AddressedText): Promise<TextEditor> {
-    return new TextEditor(await loadEditor(), element, text);
+    const editor = new TextEditor(await loadEditor(), element, text);
+    offerReadingMenu(editor.widget, this.popupMenuService);
+    return editor;
   }
 }
