@@ -13,6 +13,7 @@ import { finishClosing } from './closing.ts';
 import { sortSteps, type Sorted } from './sorting.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteOrigins } from './origins.ts';
+import { progressOf } from './progress.ts';
 import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
 import { type Work } from './work.ts';
 import { forbidWriting } from '../server/disk.ts';
@@ -90,7 +91,7 @@ function* batches(steps: readonly SyncStep[]): Generator<SyncStep[]> {
 }
 
 async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof bringFiles>[2]['since'], report: Report) {
-  const { server, client, view, paths } = work;
+  const { server, client, view } = work;
   const note = (steps: readonly SyncStep[]): void =>
     withLock(server.db, () =>
       noteHad(
@@ -103,9 +104,9 @@ async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof bri
   const steps = [...sorted.changed].sort((a, b) => Number(!!a.to) - Number(!!b.to));
   let done = 0;
   for (const batch of batches(steps)) {
-    report({ currentFile: paths.relative(batch[0]!.local), progress: done / steps.length });
     const changes = batch.map(({ local, to }): Change => [local, to]);
-    await bringFiles(work, changes, { access: 'read', since, goesOn: false });
+    const onFile = progressOf(work, report, done / steps.length, batch.length / steps.length);
+    await bringFiles(work, changes, { access: 'read', since, goesOn: false, onFile });
     note(batch);
     done += batch.length;
   }

@@ -25,7 +25,7 @@ export type Change = readonly [local: string, content: Content | undefined];
 export async function bringFiles(
   { store, server, inStore }: Work,
   changes: readonly Change[],
-  how: Pick<Plan, 'access' | 'since' | 'goesOn'>,
+  how: Pick<Plan, 'access' | 'since' | 'goesOn' | 'onFile'>,
 ): Promise<void> {
   const writes: Plan['writes'] = [];
   const deletes: string[] = [];

@@ -108,7 +108,8 @@ test('a workspace goes to any changelist and back, and single files to any revis
   const submitted: Record<string, string>[] = [ann.files()];
   await ann.run('sync', 'changelist', '--rebase');
   submitted.push(ann.files());
-  for (const files of [{ a: 'a2' }, { a: 'a3', c: 'c1' }]) {
+  const edits: Record<string, string>[] = [{ a: 'a2' }, { a: 'a3', c: 'c1' }];
+  for (const files of edits) {
     await ann.run('checkout', 'a');
     ann.write(files);
     await ann.run('reconcile', 'included');

@@ -7,6 +7,7 @@ import type { OpenFile } from '../server/opened.ts';
 import { keepFiles } from '../store/keep.ts';
 import { objectPath } from '../store/objects.ts';
 import type { Item } from '../store/tree.ts';
+import { progressOf } from './progress.ts';
 import type { Work } from './work.ts';
 
 export const isGoing = ({ action }: Pick<OpenFile, 'action'>): boolean => action.endsWith('delete');
@@ -26,9 +27,8 @@ async function readFiles(work: Work, files: readonly OpenFile[], report: Report)
   const read = new Map<string, Item>();
   let missing = files.filter((file) => !isGoing(file));
   for (let tries = 0; missing.length && tries < 5; tries++) {
-    report({ currentFile: paths.relative(view.toLocal(missing[0]!.path)!), progress: read.size / files.length });
     const places = new Map(missing.map((file) => [file, inStore(view.toLocal(file.path)!)]));
-    const kept = await keepFiles(store, [...places.values()]);
+    const kept = await keepFiles(store, [...places.values()], progressOf(work, report));
     for (const [{ path }, place] of places) {
       const item = kept.get(place);
       if (!item) throw new Failure('fileNotOnDisk', `${path} is open here, but the file is gone.`);

@@ -58,12 +58,15 @@ export function bytesOf({ bytes, ends, start }: Tasks, i: number): Buffer {
 
 export const textOf = (tasks: Tasks, i: number): string => bytesOf(tasks, i).toString();
 
-/** Takes tasks until none is left. */
-export function takePart(jobs: Jobs, { id, job, tasks, next, begun }: Order): Part {
+/** Takes tasks until none is left. `onTask` hears of each before it begins. */
+export function takePart(jobs: Jobs, { id, job, tasks, next, begun }: Order, onTask?: (i: number) => void): Part {
   const results: [number, unknown][] = [];
   Atomics.store(begun, 0, 1);
   try {
-    for (let i = 0; (i = Atomics.add(next, 0, 1)) < tasks.ends.length;) results.push([i, jobs[job]!(textOf(tasks, i))]);
+    for (let i = 0; (i = Atomics.add(next, 0, 1)) < tasks.ends.length;) {
+      onTask?.(i);
+      results.push([i, jobs[job]!(textOf(tasks, i))]);
+    }
     return { id, results };
   } catch (error) {
     // Whoever meets a fault takes what is left, so that the others stop.
@@ -92,14 +95,14 @@ export class Crew {
     this.helpers = helpers;
   }
 
-  /** The results in the order of the tasks. */
-  async share<R>(job: string, tasks: Tasks): Promise<R[]> {
+  /** The results in the order of the tasks. `onTask` hears of those that this thread takes. */
+  async share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
     const next = counter();
     const asked = this.helpers.map((helper) => {
       const order = this.order(job, tasks, next);
       return { helper, order, part: ask(helper, order) };
     });
-    const parts = [takePart(this.jobs, this.order(job, tasks, next))];
+    const parts = [takePart(this.jobs, this.order(job, tasks, next), onTask)];
     for (const { helper, order, part } of asked) {
       // One that has not begun by now finds no task any more.
       if (!Atomics.load(order.begun, 0)) continue;

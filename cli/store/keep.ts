@@ -28,8 +28,21 @@ export function inTasks(list: readonly unknown[]): string[] {
   );
 }
 
+/** Hears now and then which file is worked on, and how much of the work is done. */
+export type OnFile = (path: string, done: number) => void;
+
+/** Tells of the tasks that `inTasks` has made of some files. */
+export const onTaskOf =
+  (paths: readonly string[], onFile: OnFile | undefined) =>
+  (task: number): void =>
+    onFile?.(paths[task * taskSize]!, (task * taskSize) / paths.length);
+
 /** Stores the contents of files. The result lacks those that have gone meanwhile. */
-export async function keepFiles({ root, folder }: Store, paths: readonly string[]): Promise<Map<string, Item>> {
+export async function keepFiles(
+  { root, folder }: Store,
+  paths: readonly string[],
+  onFile?: OnFile,
+): Promise<Map<string, Item>> {
   const kept = new Map<string, Item>();
   if (!paths.length) return kept;
   const some = paths.slice(0, manyFiles + 1);
@@ -37,7 +50,7 @@ export async function keepFiles({ root, folder }: Store, paths: readonly string[
   const crew = await Crew.start('store', { root, folder }, copyHelpers(sizes));
   let results: Kept[];
   try {
-    results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)))).flat();
+    results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)), onTaskOf(paths, onFile))).flat();
     const busy = results.indexOf('busy');
     if (busy >= 0)
       throw new Failure(

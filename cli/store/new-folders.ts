@@ -4,7 +4,7 @@ import { Crew, tasksOf } from './crew.ts';
 import { diskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
-import { copyHelpers, inTasks } from './keep.ts';
+import { copyHelpers, inTasks, onTaskOf, type OnFile } from './keep.ts';
 import type { PlaceSetting } from './place-job.ts';
 import type { Item } from './tree.ts';
 
@@ -12,6 +12,8 @@ type Write = [path: string, item: Item];
 
 /** Fewer files are as fast one by one. */
 const manyFiles = 100;
+
+export const pathsOf = (writes: readonly Write[]): string[] => writes.map(([path]) => path);
 
 /** What became of files in folders that were not there before. */
 export interface Filled {
@@ -25,7 +27,11 @@ export interface Filled {
  * Fills folders that are not there yet aside, and puts each in its place in one step. Nobody can have anything in them,
  * so that their files need not be looked after one by one.
  */
-export async function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]): Promise<Filled> {
+export async function fillNewFolders(
+  setting: PlaceSetting,
+  writes: readonly Write[],
+  onFile: OnFile | undefined,
+): Promise<Filled> {
   const filled: Filled = { facts: [], lost: [], rest: [] };
   const groups = Map.groupBy(writes, firstMissing(setting.root));
   filled.rest.push(...(groups.get('') ?? []));
@@ -41,7 +47,9 @@ export async function fillNewFolders(setting: PlaceSetting, writes: readonly Wri
       { ...setting, root: aside },
       copyHelpers(chosen.map(([, { size }]) => size)),
     );
-    const results = (await crew.share<(Known | 'lost')[]>('fill', tasksOf(inTasks(chosen)))).flat();
+    const results = (
+      await crew.share<(Known | 'lost')[]>('fill', tasksOf(inTasks(chosen)), onTaskOf(pathsOf(chosen), onFile))
+    ).flat();
     const places = new Map(chosen.map(([path], i) => [path, i]));
     // A file that somebody changes from now on shows another time than the one that it was written at.
     await new Promise((resolve) => setTimeout(resolve, 15));

@@ -131,10 +131,20 @@ function take(from: string, to: string): void {
         mkdirSync(dirname(to), { recursive: true });
         continue;
       }
-      const temporary = `${to}.${uniqueEnding()}`;
-      copyFileSync(from, temporary, constants.COPYFILE_FICLONE);
-      return renameSync(temporary, to);
+      return copyWhole(from, to);
     }
+  }
+}
+
+function copyWhole(from: string, to: string): void {
+  const temporary = `${to}.${uniqueEnding()}`;
+  try {
+    copyFileSync(from, temporary, constants.COPYFILE_FICLONE);
+    renameSync(temporary, to);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    // What is full or closed is the place that it should go to.
+    throw Object.assign(error as NodeJS.ErrnoException, { path: to });
   }
 }
 

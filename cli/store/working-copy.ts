@@ -5,8 +5,8 @@ import { Crew, tasksOf } from './crew.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
-import { copyHelpers, inTasks, keepFiles } from './keep.ts';
-import { fillNewFolders } from './new-folders.ts';
+import { copyHelpers, inTasks, keepFiles, onTaskOf, type OnFile } from './keep.ts';
+import { fillNewFolders, pathsOf } from './new-folders.ts';
 import { hasContent, storedText } from './objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
@@ -34,6 +34,7 @@ export interface Plan {
   goesOn?: boolean;
   supply?: PlaceSetting['supply'];
   access?: PlaceSetting['access'];
+  onFile?: OnFile | undefined;
 }
 
 const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
@@ -122,7 +123,7 @@ function holds(path: DiskPath, item: Item): boolean {
  */
 export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   const { root, folder } = store;
-  const { writes, deletes, since, goesOn, supply, access } = plan;
+  const { writes, deletes, since, goesOn, supply, access, onFile } = plan;
   checkWay(root, plan);
   const emptied = new Set<string>();
   for (const path of deletes) {
@@ -134,9 +135,9 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   if (!writes.length) return [];
   for (const [path] of writes) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, supply, access };
-  const { facts, lost, rest } = await fillNewFolders(setting, writes);
+  const { facts, lost, rest } = await fillNewFolders(setting, writes, onFile);
   const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
-  const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)))).flat();
+  const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile))).flat();
   placed.forEach((known, i) => {
     const [path] = rest[i]!;
     if (known === 'lost') lost.push(path);
