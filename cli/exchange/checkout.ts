@@ -1,6 +1,8 @@
 import { lstatSync, readdirSync } from 'node:fs';
+import { relative } from 'node:path';
 import { ProtoCmdCheckout } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
+import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
@@ -10,6 +12,8 @@ import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
+import { openStore, type Store } from '../store/state.ts';
+import { touch } from '../store/touch.ts';
 import { allowWriting, fileOnDisk } from '../server/disk.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
@@ -24,7 +28,16 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
       else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
     }
     // Before anybody hears that they are open. Whatever stops this run then leaves nothing that can't be worked on.
-    for (const { path, action } of made.opened) if (action !== 'delete') allowWriting(site, site.view.toLocal(path)!);
+    const locals = made.opened.map(({ path }) => site.view.toLocal(path)!);
+    const open = (): void => locals.forEach((local) => allowWriting(site, local));
+    const store = findStore(input.workdir);
+    if (store)
+      touch(
+        store,
+        locals.map((local) => relative(store.root, site.paths.absolute(local))),
+        open,
+      );
+    else open();
     return made;
   });
   return fill(new ProtoCmdCheckout(), {
@@ -32,6 +45,16 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
     openedforedit: opener.records('edit'),
     skipped: opener.skipped.list,
   });
+}
+
+/** Files can be checked out where no versions are kept. */
+function findStore(workdir: string): Store | undefined {
+  try {
+    return openStore(workdir);
+  } catch (error) {
+    if (error instanceof Failure) return undefined;
+    throw error;
+  }
 }
 
 const isFolder = ({ paths }: Site, local: string): boolean =>

@@ -190,8 +190,8 @@ function fileIn(items: Folder, name: string): Item | undefined {
 }
 
 /** Finds the content of a file that was read before and looks the same since. */
-function memory(
-  { reader, known }: Comparison,
+export function memory(
+  { reader, known }: Pick<Comparison, 'reader' | 'known'>,
   path: string,
   last: Seen | undefined,
 ): (name: string, stats: Stats) => string {
