@@ -49,7 +49,8 @@ export function makeTeam(xqport: string, files: Record<string, string>, descript
   const users = ['ann', 'bob'].map((name) => ({ name, password }));
   const server = { users, files: [{ path: '//depot/main', from: first }], ...description };
   writeFileSync(join(folder, 'server.json'), JSON.stringify(server));
-  const run = (...args: string[]): string => execFileSync(backEnd, args, { cwd: folder, env, encoding: 'utf8' });
+  const settings = { cwd: folder, env, encoding: 'utf8', maxBuffer: 2 ** 28 } as const;
+  const run = (...args: string[]): string => execFileSync(backEnd, args, settings);
   run('setup', 'server', xqport, '--from', join(folder, 'server.json'));
   const welcome = (user: string): Member => {
     const workdir = join(folder, 'home', `${user}s-fleet`);
