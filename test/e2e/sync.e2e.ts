@@ -5,7 +5,7 @@ import { after, before, test } from 'node:test';
 import type { Page } from 'playwright-core';
 import { barriers } from './accessibility.ts';
 import { openAnother, startProgram, type Program } from './program.ts';
-import { makeTeam, type Team } from './workspace.ts';
+import { makeTeam, password, type Team } from './workspace.ts';
 
 let team: Team;
 let program: Program;
@@ -112,4 +112,19 @@ test('a sync lets nobody lose work that was never checked out', async () => {
   await says(ann, 'Successfully synced Changelist 2.');
   assert.deepEqual([team.ann.read('boat.txt'), team.ann.read('crab.txt')], ['mine\n', 'two\n']);
   assert.ok(existsSync(join(team.ann.workdir, 'rig.blend')));
+});
+
+test('who signs out in one window has signed out in all of them', async () => {
+  const connection = (page: Page, name: string) => page.getByRole('img', { name, exact: true }).waitFor();
+  const invoke = (id: string, payload: object) =>
+    bob!.evaluate(`__orvikAgentControl__.invoke('${id}', ${JSON.stringify(payload)})`);
+  await invoke('navigation.open-dir', { path: team.ann.workdir });
+  await connection(bob!, 'Connected');
+  await invoke('session.logout', { workdir: team.ann.workdir });
+  await button(ann, 'Sign in').click();
+  await ann!.waitForFunction("document.activeElement.type === 'password'");
+  await ann!.keyboard.type(password);
+  await ann!.keyboard.press('Enter');
+  await connection(ann!, 'Connected');
+  await connection(bob!, 'Connected');
 });

@@ -15,3 +15,4 @@ export * from './servers/xq-client.service.ts';
 export * from './sign-in/login-dialog-mode.ts';
 export * from './sign-in/login-ui-flow.service.ts';
 export * from './sign-in/login.service.ts';
+export * from './sign-in/other-windows.ts';

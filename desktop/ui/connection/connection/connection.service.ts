@@ -8,7 +8,7 @@ import type { ProtoCmdDescribeInfo } from '../../schema/index.ts';
 import { SessionRecovery } from '../recovery/session-recovery.service.ts';
 import { classifyRemedy, SessionRemedy } from '../recovery/session-remedy.ts';
 import { ConsolidatedServerService } from '../servers/consolidated-server.service.ts';
-import { LoginService, type LogoutEvent } from '../sign-in/login.service.ts';
+import { LoginService, type Session } from '../sign-in/login.service.ts';
 import { ConnectionDetails } from './connection-details.ts';
 import { stateAfterFailure } from './connection-failures.ts';
 import { loadEnvs, runInitPipeline } from './connection-pipeline.ts';
@@ -36,8 +36,8 @@ export class ConnectionService {
 
   constructor() {
     const { onLogin$, onLogout$ } = inject(LoginService);
-    onLogin$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, true));
-    onLogout$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, false));
+    onLogin$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, true, event.cwd));
+    onLogout$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, false, event.cwd));
   }
 
   getConnectionDetails(workdir: string): WorkdirValue<ConnectionDetails> | null {
@@ -112,14 +112,17 @@ export class ConnectionService {
     return details;
   }
 
-  /** A session is one server's and one user's: all folders that use it gain or lose it together. */
-  private followSession({ cwd, xqport, xquser }: LogoutEvent, isSignedIn: boolean): void {
+  /**
+   * A session is one server's and one user's: all folders that use it gain or lose it together. The one in which that
+   * happened connects anew in any case.
+   */
+  followSession({ xqport, xquser }: Session, isSignedIn: boolean, cwd?: string): void {
     const others = [...this.details.values()]
       .map((value) => value.getContents())
       .filter((details) => details.getXQPort() === xqport && details.getXQUser() === xquser)
       .filter((details) => isAuthenticated(details.getConnectionState()) !== isSignedIn)
       .map((details) => details.getClientWorkdir());
-    for (const workdir of new Set([cwd, ...others])) void this.initConnection(workdir, true);
+    for (const workdir of new Set([...(cwd ? [cwd] : []), ...others])) void this.initConnection(workdir, true);
   }
 
   private startRun(workdir: string): Promise<void> {

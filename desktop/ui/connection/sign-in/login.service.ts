@@ -13,11 +13,15 @@ import { Prefs } from '../../core/index.ts';
 import type { ProtoXQTicketResponse } from '../../schema/index.ts';
 import { CharsetService } from '../servers/charset.service.ts';
 
-interface Connection {
-  /** The workspace folder, or "~" for none. */
-  cwd: string;
+/** What people sign in to. */
+export interface Session {
   xqport: string;
   xquser: string;
+}
+
+interface Connection extends Session {
+  /** The workspace folder, or "~" for none. */
+  cwd: string;
 }
 
 export interface LoginRequest extends Connection {

@@ -14,6 +14,7 @@ import {
   STATE_CONTRIBUTORS,
   StateInspector,
 } from '../../core/index.ts';
+import { OtherWindows } from '../../connection/index.ts';
 import { AppRoutingModule } from './app-routing.module.ts';
 import { CrashReportErrorHandler } from './error-handler.ts';
 import { AppInitializer } from './initialize-app.ts';
@@ -51,5 +52,6 @@ export class AppModule {
     const inspector = inject(StateInspector);
     for (const contributor of inject(STATE_CONTRIBUTORS, { optional: true }) ?? []) inspector.register(contributor);
     inject(AgentControlService).install();
+    inject(OtherWindows).listen();
   }
 }
