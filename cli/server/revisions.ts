@@ -92,13 +92,3 @@ export function addRevision({ db }: Server, revision: Revision): void {
   const insert = prepared(db, `INSERT INTO revision (${columns}) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`);
   insert.run(path, rev, change, action, type, hash, size, time);
 }
-
-/** The paths in a range that are not deleted. */
-export function livePaths({ db }: Server, range: DepotRange): string[] {
-  const { where, values } = within(range);
-  const query = db.prepare(
-    `SELECT path FROM (SELECT path, max(rev), action FROM revision WHERE ${where} GROUP BY path)
-       WHERE action NOT LIKE '%delete'`,
-  );
-  return query.all(...values).map((row) => row['path'] as string);
-}

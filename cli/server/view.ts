@@ -55,16 +55,22 @@ export class View {
   }
 
   rangesBelow(folder: string): DepotRange[] {
-    const encoded = folder && `${encodeName(folder)}/`;
-    const ranges = this.lines.flatMap(({ local, depot }) => {
-      if (depot === undefined) return [];
-      if (local.startsWith(encoded)) return [{ path: depot, below: isFolder(depot) }];
-      return covers(local, encoded) ? [{ path: depot + encoded.slice(local.length), below: true }] : [];
-    });
+    const ranges = this.partsOf(folder).map(({ depot }) => ({ path: depot, below: isFolder(depot) }));
     return ranges.filter(
       (each, i) =>
         !ranges.some((other, j) => i !== j && covers(other.path, each.path) && (other.path !== each.path || j < i)),
     );
+  }
+
+  /** What a folder is put together from: depot folders and files, each with its place in the client workspace. */
+  partsOf(folder: string): { local: string; depot: string }[] {
+    const encoded = folder && `${encodeName(folder)}/`;
+    return this.lines.flatMap(({ local, depot }) => {
+      if (depot === undefined) return [];
+      if (local.startsWith(encoded)) return [{ local: decodeName(local), depot }];
+      const isInside = covers(local, encoded);
+      return isInside ? [{ local: decodeName(encoded), depot: depot + encoded.slice(local.length) }] : [];
+    });
   }
 }
 

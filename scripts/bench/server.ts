@@ -80,6 +80,12 @@ export async function bench(size = 10_000, large = 100_000): Promise<BenchRow[]>
     rows.push(
       compare(`Check out one of ${many}, against --version`, checkOut, version, 15, 2),
       compare(
+        `Look into a folder among ${many}, against --version`,
+        () => run(bob, 'describe', 'fstat', 'more/group-0/folder-1', '--limit', '1024', '--dir'),
+        version,
+        15,
+      ),
+      compare(
         `Sync ${many} with nothing new, against --version`,
         () => run(bob, 'sync', 'changelist', '--rebase'),
         version,

@@ -18,8 +18,9 @@ import { numberOf } from '../changelists.ts';
 import { contentPath } from '../contents.ts';
 import { decodeName } from '../depots.ts';
 import { filesBelow, type ServerFile } from '../files.ts';
+import { filesNear, foldersIn } from '../nearby.ts';
 import { openElsewhere } from '../opened.ts';
-import { findRevision, findRevisionAt, isDeleted, livePaths, type Revision } from '../revisions.ts';
+import { findRevision, findRevisionAt, isDeleted, type Revision } from '../revisions.ts';
 import { shelvedFiles } from '../shelves.ts';
 import { type Site, openSite, placesOf } from '../site.ts';
 import { seconds } from '../time.ts';
@@ -40,19 +41,24 @@ export function describeFiles(input: Asked): ProtoCmdDescribeFstat {
   if (elsewhere) return elsewhere;
   const places = placesOf(site, input.patterns);
   if (input.shelved) return describeShelved(site, places, numberOf(input.shelved));
-  const openOnly = input.open || input['outdated-open'];
-  const chosen = [...filesBelow(site, site.view, places, { openOnly }).values()].filter(
-    ({ open, head, had }) =>
-      (!openOnly || open) && (!input['outdated-open'] || (open!.rev || 0) < (head?.rev ?? 0)) && (!input.synced || had),
-  );
-  const limit = Number(input.limit) || chosen.length;
-  const files = limit < chosen.length ? nearest(chosen, places).slice(0, limit) : chosen;
+  const files = chosenFiles(site, places, input);
   const fstats = files.map((file) => {
     if (!input.rev) return describeFile(site, file);
     const at = findRevisionAt(site.server, file.path, input.rev);
     return describeFile(site, { ...file, head: at });
   });
   return fill(new ProtoCmdDescribeFstat(), { fstats });
+}
+
+function chosenFiles(site: Site, places: readonly string[], input: Asked): ServerFile[] {
+  const limit = Number(input.limit) || Infinity;
+  const openOnly = input.open || input['outdated-open'];
+  if (limit < Infinity && !openOnly && !input.synced) return filesNear(site, places, limit);
+  const found = [...filesBelow(site, site.view, places, { openOnly }).values()].filter(
+    ({ open, head, had }) =>
+      (!openOnly || open) && (!input['outdated-open'] || (open!.rev || 0) < (head?.rev ?? 0)) && (!input.synced || had),
+  );
+  return found.slice(0, limit);
 }
 
 /** Files of the depot that the workspace has no place for, when nothing else is asked about: merges take in such files. */
@@ -73,14 +79,6 @@ function filesElsewhere(site: Site, input: Asked): ProtoCmdDescribeFstat | undef
   });
   const isAll = fstats.length > 0 && fstats.length === input.patterns.length;
   return isAll ? fill(new ProtoCmdDescribeFstat(), { fstats }) : undefined;
-}
-
-/** Those that lie directly in one of the places come first, so that a limit never hides them. */
-function nearest(files: ServerFile[], places: readonly string[]): ServerFile[] {
-  const folders = new Set(places);
-  const isNear = ({ local }: ServerFile): boolean =>
-    folders.has(local) || folders.has(local.slice(0, Math.max(0, local.lastIndexOf('/'))));
-  return [...files.filter(isNear), ...files.filter((file) => !isNear(file))];
 }
 
 function describeFile(site: Site, { local, path, head, had, open }: ServerFile): ProtoXQFstatResponse {
@@ -142,16 +140,9 @@ function describeShelved(site: Site, places: readonly string[], change: number):
 /** The folders that the server has directly in a folder, with those that hold only deleted files left out. */
 export function listFolders(input: Given & { pattern: string }): ProtoCmdListXQDirs {
   const site = openSite(input);
-  const { server, view, paths, client } = site;
+  const { view, paths, client } = site;
   const [place] = placesOf(site, [input.pattern]) as [string];
-  const start = place ? place.length + 1 : 0;
-  const folders = new Set<string>();
-  for (const path of view.rangesBelow(place).flatMap((range) => livePaths(server, range))) {
-    const local = view.toLocal(path);
-    const end = local?.indexOf('/', start) ?? -1;
-    if (end > 0) folders.add(local!.slice(0, end));
-  }
-  const dirs = [...folders].sort().map((folder) => {
+  const dirs = foldersIn(site, place).map((folder) => {
     const depot = view.toDepot(folder);
     return fill(new ProtoXQWhereResponse(), {
       abspath: paths.absolute(folder),

@@ -1,0 +1,107 @@
+import { prepared } from '../database.ts';
+import type { ServerFile } from './files.ts';
+import { hadAt } from './have.ts';
+import { openFiles } from './opened.ts';
+import { headsOf, isDeleted } from './revisions.ts';
+import type { Site } from './site.ts';
+
+// A server may have very many files below a folder, while somebody looks at the few directly in it. These are found by
+// leaps: from one name in the folder to the next, over all that lies below the first.
+
+/** The order of texts here is that of their bytes, in which "0" follows "/". */
+const afterFolder = (path: string): string => `${path}0`;
+
+/** The names directly in a folder, with a "/" at the end of those that are folders. `next` finds the first path from another one on. */
+function* namesIn(folder: string, next: (from: string, isNew: boolean) => string | undefined): Generator<string> {
+  for (let path = next(folder, true); path?.startsWith(folder);) {
+    const end = path.indexOf('/', folder.length);
+    yield end < 0 ? path.slice(folder.length) : path.slice(folder.length, end + 1);
+    path = end < 0 ? next(path, false) : next(afterFolder(path.slice(0, end)), true);
+  }
+}
+
+function leaps({ server, client }: Site, table: 'revision' | 'have') {
+  const [column, own] = table === 'have' ? ['local', 'client = ? AND'] : ['path', ''];
+  const query = (sign: string) =>
+    prepared(server.db, `SELECT ${column} FROM ${table} WHERE ${own} ${column} ${sign} ? ORDER BY ${column} LIMIT 1`);
+  const [from, after] = [query('>='), query('>')];
+  const names = table === 'have' ? [client.name] : [];
+  return (path: string, isNew: boolean): string | undefined =>
+    (isNew ? from : after).get(...names, path)?.[column] as string | undefined;
+}
+
+/** The files of the depot directly in a folder, and the folders, as they lie in the client workspace. */
+function* namesOnServer(site: Site, place: string): Generator<string> {
+  const start = place && `${place}/`;
+  for (const { local, depot } of site.view.partsOf(place)) {
+    if (local !== start) yield local.slice(0, local.indexOf('/', start.length) + 1) || local;
+    else
+      for (const name of namesIn(depot, leaps(site, 'revision'))) {
+        const found = site.view.toLocal(depot + (name.endsWith('/') ? `${name}x` : name));
+        if (found !== undefined) yield name.endsWith('/') ? found.slice(0, -1) : found;
+      }
+  }
+}
+
+/** The folders directly in a folder that hold files of the server, with those left out that hold only deleted ones. */
+export function foldersIn(site: Site, place: string): string[] {
+  const live = (folder: string): boolean =>
+    site.view.rangesBelow(folder).some(({ path, below }) =>
+      prepared(
+        site.server.db,
+        `SELECT path, max(rev), action FROM revision WHERE path >= ? AND path < ? GROUP BY path
+           HAVING action NOT LIKE '%delete' LIMIT 1`,
+      ).get(path, below ? afterFolder(path.slice(0, -1)) : `${path}\0`),
+    );
+  const names = new Set([...namesOnServer(site, place)].filter((name) => name.endsWith('/')));
+  return [...names]
+    .map((name) => name.slice(0, -1))
+    .filter(live)
+    .sort();
+}
+
+/** So many files at some places: those at the places and directly in them first, then others below. */
+export function filesNear(site: Site, places: readonly string[], limit: number): ServerFile[] {
+  const { server, client, view } = site;
+  const open = openFiles(server, client.name);
+  const opened = [...open.keys()].flatMap((path) => view.toLocal(path) ?? []);
+  const locals = new Set<string>();
+  for (const place of places) {
+    const start = place && `${place}/`;
+    if (place) locals.add(place);
+    for (const name of namesOnServer(site, place)) if (!name.endsWith('/')) locals.add(name);
+    for (const name of namesIn(start, leaps(site, 'have'))) if (!name.endsWith('/')) locals.add(start + name);
+    for (const local of opened) if (local.startsWith(start) && !local.includes('/', start.length)) locals.add(local);
+  }
+  const near = describe(site, [...locals], open);
+  if (near.length >= limit) return near.slice(0, limit);
+  const deeper = places.flatMap((place) => {
+    const start = place && `${place}/`;
+    const some = prepared(server.db, 'SELECT DISTINCT path FROM revision WHERE path >= ? AND path < ? LIMIT ?');
+    const paths = view
+      .rangesBelow(place)
+      .flatMap(({ path, below }) =>
+        some
+          .all(path, below ? afterFolder(path.slice(0, -1)) : `${path}\0`, limit * 2)
+          .flatMap((row) => view.toLocal(row['path'] as string) ?? []),
+      );
+    return [...opened.filter((local) => local.startsWith(start)), ...paths];
+  });
+  const others = [...new Set(deeper)].filter((local) => !locals.has(local));
+  return [...near, ...describe(site, others, open)].slice(0, limit);
+}
+
+function describe(
+  { server, client, view }: Site,
+  locals: readonly string[],
+  open: ReturnType<typeof openFiles>,
+): ServerFile[] {
+  const had = new Map(hadAt(server, client.name, locals).map((each) => [each.local, each]));
+  const paths = new Map(locals.map((local) => [local, view.toDepot(local) ?? had.get(local)?.path ?? '']));
+  const heads = headsOf(server, [...paths.values()]);
+  return locals.flatMap((local) => {
+    const path = paths.get(local)!;
+    const file: ServerFile = { local, path, head: heads.get(path), had: had.get(local), open: open.get(path) };
+    return file.had || file.open || (file.head && !isDeleted(file.head)) ? [file] : [];
+  });
+}
