@@ -27,8 +27,8 @@ import type { State, Store } from './state.ts';
 
 export type { Found } from './scan-job.ts';
 
-/** So many names one thread looks through again as fast as several: starting one takes as long as 50,000 files. */
-const namesAgain = 100_000;
+/** So many names one thread looks through again as fast as two of them, since it takes time to start the other. */
+const namesAgain = 33_000;
 /** A first scan does more for each of them. */
 const namesAtFirst = 15_000;
 const mostHelpers = 3;

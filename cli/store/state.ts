@@ -186,9 +186,8 @@ function keepBefore(store: Store): void {
 export function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
   return withLock(store.folder, async () => {
     const state = readState(store, true);
-    const [first] = state.versions;
-    // An older program made this store.
-    if (first && first.written === undefined) learnMessages(store, state.versions);
+    // Only an older program leaves versions that are no text.
+    if (state.versions.isRead) learnMessages(store, state.versions);
     const result = await work(state);
     writeState(store, state);
     return result;

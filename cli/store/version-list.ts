@@ -46,6 +46,10 @@ export class VersionList {
     return list;
   }
 
+  get isRead(): boolean {
+    return this.rows !== undefined;
+  }
+
   get(hash: string): Version | undefined {
     const row = this.all.get(hash);
     if (typeof row !== 'string') return row;
