@@ -2,6 +2,7 @@ import { ProtoBaseExchange, ProtoCmdListExchanges, ProtoVersionExchange } from '
 import { fill } from '../fill.ts';
 import { findChangelist, nameOf } from '../server/changelists.ts';
 import { exchangeKinds, exchangesOf } from '../server/exchanges.ts';
+import { openFiles } from '../server/opened.ts';
 import { changeRecord } from '../server/replies/changelists.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state.ts';
@@ -12,7 +13,11 @@ import { openWork } from './work.ts';
 export function listExchanges(input: Given): ProtoCmdListExchanges {
   const { server, client, store } = openWork(input);
   const state = readState(store);
-  const known = exchangesOf(server, client.name).filter(({ hash }) => state.versions.has(hash));
+  // What was reconciled waits as long as its files are open.
+  const open = new Set(Array.from(openFiles(server, client.name).values(), ({ change }) => change));
+  const known = exchangesOf(server, client.name).filter(
+    ({ hash, change, kind }) => state.versions.has(hash) && (kind !== exchangeKinds.pending || open.has(change)),
+  );
   const records = Object.groupBy(known, ({ kind }) => (kind === exchangeKinds.pending ? 'pending' : 'done'));
   const record = ({ hash, change, kind }: (typeof known)[number]): ProtoVersionExchange =>
     fill(new ProtoVersionExchange(), { hash, change: nameOf(change), exchangetype: kind });

@@ -61,6 +61,7 @@ for (const [what, args, isSaved, expected] of [
     const { pendingList } = await ann.run('list', 'exchanges');
     assert.deepEqual(pendingList, isSaved ? [{ change: changelist, exchangetype: 2, hash: version }] : []);
     await ann.run('submit', 'cl', changelist);
+    assert.deepEqual((await ann.run('list', 'exchanges')).pendingList, []);
     await bob.run('sync', 'changelist', '--rebase');
     if (expected === all) {
       const { 'junk.tmp': _, ...files } = ann.files();

@@ -50,6 +50,8 @@ export function findConflicts(
   if (!change) {
     const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
     for (const { path } of files) move.run(number, client.name, path);
+    const follow = 'UPDATE OR REPLACE exchange SET "change" = ? WHERE client = ? AND "change" = 0';
+    server.db.prepare(follow).run(number, client.name);
   }
   const what = count === 1 ? 'A file has' : `${count} files have`;
   return new Failure('submitMergesPending', `${what} to be resolved first.`, { change: `${number}` });
