@@ -33,10 +33,15 @@ test('what was changed offline is found, sorted into changelists and submitted',
   team.ann.write('boat.txt', 'two\n');
   team.ann.write('crab.txt', 'two\n');
   team.ann.write('lantern.txt', 'new\n');
+  await head(ann, 'default').waitFor();
+  const lantern = ann!.getByRole('grid', { name: 'Files' }).getByText('lantern.txt');
+  await lantern.click({ button: 'right' });
+  await entry(ann, 'Reconcile file').click();
+  await says(ann, '1 file reconciled.');
   await head(ann, 'default').click({ button: 'right' });
   await entry(ann, 'Reconcile into Changelist').click();
   await button(ann, /^All Files/).click();
-  await says(ann, '4 files reconciled.');
+  await says(ann, '3 files reconciled.');
   await head(ann, 'default').click();
   assert.deepEqual(await files(ann, 'default').allTextContents(), [
     '//depot/main/.xqignoreNEW',
