@@ -62,8 +62,8 @@ function pageSources() {
     if (status.isDirectory()) for (const name of readdirSync(join(root, path)).sort()) add(`${path}/${name}`);
     else if (!/\.(spec|test)\.ts$/.test(path)) hash.update(`${path} ${status.size} ${status.mtimeMs}\n`);
   };
-  for (const path of ['desktop/ui', 'desktop/app/shared', 'angular.json', 'package-lock.json', 'scripts/vendor.ts'])
-    if (existsSync(join(root, path))) add(path);
+  const builders = ['angular.json', 'package-lock.json', 'scripts/vendor.ts', 'scripts/environments.ts'];
+  for (const path of ['desktop/ui', 'desktop/app/shared', ...builders]) if (existsSync(join(root, path))) add(path);
   return hash.digest('hex');
 }
 

@@ -1,8 +1,10 @@
-// Bundles the text editor apart from the pages: it takes as long as all of them, and changes only with its package.
+// Makes what pages load when they first need it, and what changes only with its package. The text editor alone would take
+// as long as all pages; beside it come what unpacks packed 3D scenes, and the surroundings that they are shown in.
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
+import { paintEnvironments } from './environments.ts';
 
 const root = join(import.meta.dirname, '..');
 const folder = join(root, 'desktop/dist/vendor');
@@ -10,8 +12,17 @@ const stamp = join(root, 'desktop/dist/vendor-built-from');
 const entry = 'desktop/ui/compare/editor/editor-bundle.ts';
 const style = 'desktop/ui/compare/editor/editor-bundle.css';
 
+const format = 'desktop/ui/compare/preview/scene/viewer/environment-format.ts';
+
+/** By the folders in which the viewer looks for them. */
+const unpackers = {
+  draco: ['draco/gltf/draco_wasm_wrapper.js', 'draco/gltf/draco_decoder.wasm'],
+  basis: ['basis/basis_transcoder.js', 'basis/basis_transcoder.wasm'],
+};
+
 const hash = createHash('sha256');
-for (const path of ['scripts/vendor.ts', entry, style, 'node_modules/monaco-editor/package.json'])
+const packages = ['monaco-editor', 'three'].map((name) => `node_modules/${name}/package.json`);
+for (const path of ['scripts/vendor.ts', 'scripts/environments.ts', format, entry, style, ...packages])
   hash.update(readFileSync(join(root, path)));
 const sources = hash.digest('hex');
 if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) process.exit();
@@ -48,4 +59,12 @@ const licences = ['LICENSE', 'ThirdPartyNotices.txt'].map((name) =>
   readFileSync(join(root, 'node_modules/monaco-editor', name), 'utf8'),
 );
 writeFileSync(join(folder, 'editor.licenses.txt'), licences.join('\n'));
+for (const [name, files] of Object.entries(unpackers)) {
+  mkdirSync(join(folder, name));
+  for (const file of files)
+    copyFileSync(join(root, 'node_modules/three/examples/jsm/libs', file), join(folder, name, basename(file)));
+}
+mkdirSync(join(folder, 'environments'));
+for (const [name, picture] of Object.entries(paintEnvironments()))
+  writeFileSync(join(folder, 'environments', `${name}.bin`), picture);
 writeFileSync(stamp, sources);

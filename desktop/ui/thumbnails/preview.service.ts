@@ -18,6 +18,8 @@ import { SyncedThumbnails } from './synced-thumbnails.ts';
 
 const MOST_REMEMBERED = 128;
 const MENU_ICON_SIZE = 16;
+/** The daemon draws none that are larger. */
+const LARGE_PICTURE_SIZE = 2048;
 /** A picture of nothing, so that menu entries keep their places. */
 const TRANSPARENT_ICON =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAYAAAAf8/9hAAAAEElEQVR42mNgGAWjYBTAAAADEAABhZjdVwAAAABJRU5ErkJggg==';
@@ -78,6 +80,11 @@ export class PreviewService {
   /** The stamp is the time of the last change: a changed file has a new address. */
   getThumbnailHttpUrl(path: string, isDir: boolean, t: number): string {
     return path && this.requestUrl(path, `isDir=${isDir ? 1 : 0}&t=${t}`);
+  }
+
+  /** A picture to look at closely, of a file that the window itself can't draw. */
+  getLargePictureHttpUrl(path: string): string {
+    return this.requestUrl(path, `maxSize=${LARGE_PICTURE_SIZE}`);
   }
 
   /** The address once its picture has loaded; empty when there is none. */

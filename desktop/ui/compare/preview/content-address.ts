@@ -3,6 +3,11 @@ import { loadFile, toFileUrl } from '../../core/index.ts';
 /** What the browser draws only when it is told the type. Files on the disk tell it by their names. */
 const toldTypes: Readonly<Record<string, string>> = { svg: 'image/svg+xml', pdf: 'application/pdf' };
 
+const strangePictures = ['dds', 'exr', 'hdr', 'heic', 'psd', 'tga', 'tif', 'tiff'];
+
+/** Whether a picture has to be drawn by the daemon, as no browser reads its format. */
+export const isDrawnByDaemon = (extension: string): boolean => strangePictures.includes(extension);
+
 /** Where the viewing area finds a content. */
 export interface ContentAddress {
   url: string;

@@ -10,17 +10,22 @@ import {
   type FileSelection,
   isTypingInField,
   SafePipe,
+  toFileUrl,
   ViewerMode,
 } from '../../core/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
-import { addressOfContent, type ContentAddress } from './content-address.ts';
+import { addressOfContent, type ContentAddress, isDrawnByDaemon } from './content-address.ts';
+import type { FactRow } from './file-facts.ts';
 import { BackgroundChoiceComponent } from './image/background-choice.component.ts';
 import { ImageDisplay } from './image/image-display.ts';
 import { type ImageInfo, loadImageInfo } from './image/image-info.ts';
 import { ImageInspectorComponent } from './image/image-inspector.component.ts';
 import { PreviewFactsComponent } from './preview-facts.component.ts';
 import { ReleasesFilmDirective } from './releases-film.directive.ts';
+import { SceneControlsComponent } from './scene/scene-controls.component.ts';
+import { SceneDisplay } from './scene/scene-display.ts';
+import { ThreeViewerComponent } from './scene/three-viewer.component.ts';
 import { languageName, loadTextInfo, textFactRows, type TextInfo } from './text/text-facts.ts';
 import { TextViewComponent } from './text/text-view.component.ts';
 
@@ -45,7 +50,9 @@ interface ShownFile {
     PreviewFactsComponent,
     ReleasesFilmDirective,
     SafePipe,
+    SceneControlsComponent,
     TextViewComponent,
+    ThreeViewerComponent,
   ],
   host: { '(document:keydown.escape)': 'onEscape($event)' },
   templateUrl: './file-preview.component.html',
@@ -68,6 +75,11 @@ export class FilePreviewComponent {
 
   protected readonly textInfo = signal<TextInfo | null>(null);
   protected readonly textRows = computed(() => textFactRows(this.textInfo()!));
+
+  protected readonly sceneDisplay = new SceneDisplay();
+  protected readonly propertyRows = computed<FactRow[]>(() => [
+    ['Vertices', this.sceneDisplay.pointCloudVertexCount()?.toLocaleString()],
+  ]);
 
   protected readonly imageDisplay = new ImageDisplay();
   private readonly readImageInfo = signal<ImageInfo | null>(null);
@@ -108,6 +120,7 @@ export class FilePreviewComponent {
 
   private onSelectFile(selection: FileSelection): void {
     this.selection.set(selection);
+    this.sceneDisplay.forgetScene();
     this.readImageInfo.set(null);
     this.textInfo.set(null);
     this.picture.set(null);
@@ -121,7 +134,9 @@ export class FilePreviewComponent {
     this.imageDisplay.resetImageSliders();
     const [path, extension] = [objectpath || abspath, this.getSelectionExtension()];
     const viewerMode = await this.previewService.getViewerModeByFileContent(path, extension);
-    const address = await addressOfContent(path, abspath, extension);
+    const address = isDrawnByDaemon(extension)
+      ? { url: this.previewService.getLargePictureHttpUrl(path), release: () => {} }
+      : await addressOfContent(path, abspath, extension);
     const isLatest = (): boolean => selection === this.selection();
     if (!isLatest()) return address.release();
 
@@ -139,6 +154,13 @@ export class FilePreviewComponent {
     this.readImageInfo.set(imageInfo);
     this.textInfo.set(textInfo);
   }
+
+  /** Over the scene lies the texture that was chosen. */
+  protected readonly previewImagePath = computed(() => {
+    const path = this.sceneDisplay.shownTexture()?.absPath;
+    if (!path) return null;
+    return isDrawnByDaemon(extensionOf(path)) ? this.previewService.getLargePictureHttpUrl(path) : toFileUrl(path);
+  });
 
   protected onImageLoad({ target }: Event): void {
     this.picture.set(target as HTMLImageElement);

@@ -1,0 +1,163 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  type ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { NgIcon, provideIcons } from '@ng-icons/core';
+import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
+import { tablerAlertTriangle } from '@ng-icons/tabler-icons';
+import { errorToMessage } from '../../../backend/index.ts';
+import { extensionOf, parentPath, SystemService, toFileUrl } from '../../../core/index.ts';
+import { exportBlend, type ExportedScene } from './blend-export.ts';
+import { followGestures } from './camera-gestures.ts';
+import { filesNear } from './files-near.ts';
+import type {
+  DisplayMode,
+  ExternalAsset,
+  FromViewer,
+  SceneLook,
+  SceneSource,
+  ToViewer,
+  ViewSize,
+} from './viewer/viewer-messages.ts';
+
+const noBlender =
+  'A Blender file needs an installed Blender. If there is one already, name its place in the preferences.';
+
+/** What stands over the scene until it shows, or instead of it. */
+interface ViewerNews {
+  text: string;
+  /** Present when there won't be a scene. */
+  reason?: string;
+}
+
+/** Shows one 3D scene. It is read and drawn in a worker. */
+@Component({
+  selector: 'three-viewer',
+  imports: [NgIcon],
+  viewProviders: [provideIcons({ phosphorCircleNotch, tablerAlertTriangle })],
+  template: `
+    <canvas #canvas tabindex="0" role="img" aria-label="3D scene. Arrow keys turn it, plus and minus zoom."></canvas>
+    @if (news(); as said) {
+      <p [attr.role]="said.reason ? 'alert' : 'status'">
+        <ng-icon
+          [class]="said.reason ? 'icon' : 'icon spinner'"
+          [name]="said.reason ? 'tablerAlertTriangle' : 'phosphorCircleNotch'"
+        />
+        {{ said.text }}
+        <small>{{ said.reason }}</small>
+      </p>
+    }
+  `,
+  styleUrl: './three-viewer.component.css',
+})
+export class ThreeViewerComponent {
+  readonly viewFile = input.required<string>();
+  /** Where the content lies, when that is elsewhere. */
+  readonly objectPath = input('');
+  readonly viewportHdr = input('');
+  readonly displayMode = input.required<DisplayMode>();
+  readonly viewportGrid = input(false);
+  readonly viewportAutorotate = input(false);
+  /** An image to use wherever the scene names a lost one. */
+  readonly replaceMissingTexture = input<{ name: string; path: string } | null>(null);
+  readonly vertexCount = output<number>();
+  readonly externalAssets = output<ExternalAsset[]>();
+
+  protected readonly news = signal<ViewerNews | null>({ text: 'Loading scene…' });
+  private readonly systemService = inject(SystemService);
+  private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
+  private readonly worker = signal<Worker | undefined>(undefined);
+  private readonly closed = new AbortController();
+  private exported: ExportedScene | undefined;
+  private readonly look = computed<SceneLook>(() => ({
+    viewportHdr: this.viewportHdr(),
+    displayMode: this.displayMode(),
+    viewportGrid: this.viewportGrid(),
+    viewportAutorotate: this.viewportAutorotate(),
+  }));
+
+  constructor() {
+    effect(() => this.tell({ look: this.look() }));
+    effect(() => {
+      const replacement = this.replaceMissingTexture();
+      if (replacement) this.tell({ replace: { name: replacement.name, with: toFileUrl(replacement.path) } });
+    });
+    const observer = new ResizeObserver(() => this.tell({ size: this.size() }));
+    afterNextRender(() => {
+      const canvas = this.canvas().nativeElement;
+      observer.observe(canvas);
+      followGestures(canvas, (move) => this.tell({ move }));
+      this.open().catch((error: unknown) => this.fail(errorToMessage(error)));
+    });
+    inject(DestroyRef).onDestroy(() => {
+      observer.disconnect();
+      this.closed.abort();
+      this.worker()?.terminate();
+      this.exported?.remove();
+    });
+  }
+
+  private tell(message: ToViewer): void {
+    this.worker()?.postMessage(message);
+  }
+
+  private fail(reason: string): void {
+    this.news.set({ text: "This scene can't be shown.", reason });
+  }
+
+  private async open(): Promise<void> {
+    const path = this.viewFile();
+    const extension = extensionOf(path);
+    let content = this.objectPath() || path;
+    if (extension === 'blend') {
+      const blender = await this.systemService.getBlenderPath();
+      if (!blender) return this.fail(noBlender);
+      this.news.set({ text: 'Blender prepares the scene…' });
+      this.exported = await exportBlend(blender, content, this.closed.signal);
+      content = this.exported.path;
+    }
+    const near = await filesNear(path);
+    if (this.closed.signal.aborted) return this.exported?.remove();
+    this.start({
+      content: toFileUrl(content),
+      extension,
+      folder: `${toFileUrl(parentPath(path))}/`,
+      neighbours: near.map(toFileUrl),
+      replacements: {},
+      resources: new URL('vendor/', document.baseURI).href,
+    });
+  }
+
+  private start(source: SceneSource): void {
+    const worker = new Worker(new URL('./viewer/scene.worker', import.meta.url), { type: 'module' });
+    worker.onmessage = ({ data }: MessageEvent<FromViewer>) => this.hear(data);
+    worker.onerror = ({ message }) => this.fail(message || 'The 3D viewer could not be loaded.');
+    const canvas = this.canvas().nativeElement.transferControlToOffscreen();
+    const message: ToViewer = { open: source, canvas, look: this.look(), size: this.size() };
+    worker.postMessage(message, [canvas]);
+    this.worker.set(worker);
+  }
+
+  private hear(message: FromViewer): void {
+    if ('failed' in message) return this.fail(message.failed);
+    if ('assets' in message) return this.externalAssets.emit(message.assets);
+    this.news.set(null);
+    this.exported?.remove();
+    this.exported = undefined;
+    if (message.vertexCount !== null) this.vertexCount.emit(message.vertexCount);
+  }
+
+  private size(): ViewSize {
+    const { clientWidth: width, clientHeight: height } = this.canvas().nativeElement;
+    return { width, height, pixelRatio: Math.min(devicePixelRatio, 2) };
+  }
+}

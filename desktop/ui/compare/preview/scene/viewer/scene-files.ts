@@ -1,0 +1,91 @@
+import { decodeRef } from '../decode-ref.ts';
+import type { ExternalAsset, SceneSource } from './viewer-messages.ts';
+
+/** Reads a whole file, or nothing. The loaders ask for addresses and can't wait, so the worker does. */
+export function readWhole(address: string): ArrayBuffer | undefined {
+  const request = new XMLHttpRequest();
+  request.open('GET', address, false);
+  request.responseType = 'arraybuffer';
+  try {
+    request.send();
+    return (request.response as ArrayBuffer | null) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+const encoded = (path: string): string => encodeURI(path).replaceAll('#', '%23').replaceAll('?', '%3F');
+const lastPart = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
+
+/** The path behind the address of a file. */
+function pathOf(address: string): string {
+  const { host, pathname } = new URL(address);
+  return (host && `//${host}`) + decodeURIComponent(pathname).replace(/^\/(?=[A-Za-z]:)/, '');
+}
+
+/**
+ * The address that a reference names, seen from the scene. Other machines are none of its business: asking one for a
+ * file would tell it who is looking.
+ */
+export function addressOfReference(reference: string, folder: string): string | undefined {
+  const path = decodeRef(reference).replaceAll('\\', '/');
+  const absolute = /^[A-Za-z]:\//.test(path) ? `file:///${encoded(path)}` : encoded(path);
+  if (!URL.canParse(absolute, folder)) return undefined;
+  const [address, own] = [new URL(absolute, folder), new URL(folder)];
+  return address.protocol === own.protocol && address.host === own.host ? address.href : undefined;
+}
+
+/** A file near the scene with the name of a lost one: scenes often still name folders of the machine they came from. */
+export function findNearby(reference: string, neighbours: readonly string[]): string | undefined {
+  const wanted = decodeRef(reference).replaceAll('\\', '/').toLowerCase().split('/').reverse();
+  const sharedParts = (address: string): number => {
+    const parts = decodeRef(address).toLowerCase().split('/').reverse();
+    const different = wanted.findIndex((part, place) => part !== parts[place]);
+    return different < 0 ? wanted.length : different;
+  };
+  const [best] = neighbours
+    .map((address) => ({ address, shared: sharedParts(address) }))
+    .sort((one, other) => other.shared - one.shared);
+  return best && best.shared > 0 ? best.address : undefined;
+}
+
+const isPicture = (name: string): boolean => !/\.(bin|mtl|glb|gltf|usd[acz]?)$/i.test(name);
+
+/** Gives a scene what it refers to, and remembers what that was. */
+export class SceneFiles {
+  private readonly source: SceneSource;
+  private readonly assets = new Map<string, ExternalAsset>();
+
+  constructor(source: SceneSource) {
+    this.source = source;
+  }
+
+  get externalAssets(): ExternalAsset[] {
+    return [...this.assets.values()];
+  }
+
+  /** The content of a file that the scene refers to. */
+  read(reference: string): ArrayBuffer | undefined {
+    const { folder, neighbours, replacements } = this.source;
+    const name = lastPart(decodeRef(reference).replaceAll('\\', '/'));
+    const places = [replacements[name], addressOfReference(reference, folder), findNearby(reference, neighbours)];
+    let content: ArrayBuffer | undefined;
+    const place = places.find((address) => address && (content = readWhole(address)));
+    if (isPicture(name))
+      this.assets.set(name, {
+        name,
+        found: content !== undefined,
+        absPath: place ? pathOf(place) : '',
+        originalRef: reference,
+      });
+    return content;
+  }
+
+  /** An address that the loaders can fetch in place of one of the disk. */
+  addressOf(reference: string): string {
+    if (/^(data|blob):/.test(reference)) return reference;
+    const isOwn = reference.startsWith(this.source.resources);
+    const content = isOwn ? readWhole(reference) : this.read(reference);
+    return content ? URL.createObjectURL(new Blob([content])) : 'data:,';
+  }
+}
