@@ -4,9 +4,10 @@ import { TestBed } from '@angular/core/testing';
 import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { cmdCreateWorkspace } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
-import { CommandBus, CommandInvoker, messagesSince } from '../../core/index.ts';
+import { CommandBus, type CommandContributor, CommandInvoker, HostBridge, messagesSince } from '../../core/index.ts';
 import { FilesService, XQSyncService } from '../../server-data/index.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
+import { FileOpenUIFlowService } from './file-open-ui-flow.service.ts';
 import { XQFilesUIFlowService } from './files-ui-flow.service.ts';
 
 const xqport = 'localhost:1666';
@@ -25,7 +26,8 @@ beforeEach(async () => {
   TestBed.configureTestingModule({
     providers: [{ provide: MATERIAL_ANIMATIONS, useValue: { animationsDisabled: true } }],
   });
-  TestBed.inject(XQFilesUIFlowService).registerCommands(TestBed.inject(CommandBus));
+  for (const contributor of [XQFilesUIFlowService, FileOpenUIFlowService])
+    TestBed.inject<CommandContributor>(contributor).registerCommands(TestBed.inject(CommandBus));
   for (const workdir of [ann, bob]) {
     await cmdCreateWorkspace({ repoPath: workdir });
     await TestBed.inject(ConnectionService).initConnection(workdir);
@@ -146,4 +148,29 @@ it('says what the server knows of files', async () => {
     unknownPaths: ['x', 'y'],
     files: [{ path: 'boat.png', haveRev: '1', headRev: '1' }],
   });
+});
+
+it('opens files ready for work, once they are there', async () => {
+  const opened: string[] = [];
+  vi.spyOn(TestBed.inject(HostBridge).shell, 'openPath').mockImplementation(async (path) => void opened.push(path));
+  const open = async (path: string, answers: Record<string, string> = {}) => {
+    const payload = { workdir: ann, path, interaction: 'callerDecided', answers };
+    const { outcome, details, decision } = await TestBed.inject(CommandInvoker).invoke('files.open', payload, 'script');
+    return [outcome, details?.['openOutcome'], decision?.id];
+  };
+  expect(await open('boat.png')).toEqual(['decisionRequired', 'declined', 'files.checkout.claim-mode']);
+  expect(await open('boat.png', claim)).toEqual(['proceeded', 'opened', undefined]);
+
+  await TestBed.inject(XQSyncService).syncFiles(ann, ['crab.png'], { rev: '0' });
+  expect(await open('crab.png')).toEqual(['stoppedEarly', 'synced', undefined]);
+  writeFileSync(join(ann, '.xqignore'), '*.tmp\n');
+  writeFileSync(join(ann, 'a.tmp'), '');
+  expect(await open('a.tmp')).toEqual(['proceeded', 'opened', undefined]);
+
+  await run('files.checkout', bob, ['rig.blend'], claim);
+  const anyway = { ...claim, 'files.checkout.remediate-skipped': 'leaveSkipped' };
+  expect(await open('rig.blend', anyway)).toEqual(['decisionRequired', 'declined', 'files.open.checkout-failed']);
+  const readOnly = { ...anyway, 'files.open.checkout-failed': 'openAnyway' };
+  expect(await open('rig.blend', readOnly)).toEqual(['proceeded', 'opened', undefined]);
+  expect(opened).toEqual(['boat.png', 'a.tmp', 'rig.blend'].map((name) => join(ann, name)));
 });
