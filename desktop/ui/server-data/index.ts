@@ -1,5 +1,6 @@
 export * from './changelist-vocabulary.ts';
 export * from './changelists.service.ts';
+export * from './claim-refresh.ts';
 export * from './conflicts.service.ts';
 export * from './exchanges.service.ts';
 export * from './files.service.ts';

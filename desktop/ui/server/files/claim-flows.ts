@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { errorToMessage } from '../../backend/index.ts';
 import { DecisionBroker, describePathsSelection, FlowSteps, type SelectionPhrases } from '../../core/index.ts';
 import type { ProtoCmdCreateLock } from '../../schema/index.ts';
-import { FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
+import { ClaimRefresh, FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
 import { FileOp } from '../skipped/index.ts';
 import { SyncRunner } from '../sync/index.ts';
 import { alreadyOpenPaths, buildCheckoutFacts, closedPaths, outdatedPaths } from './checkout-facts.ts';
@@ -13,7 +13,6 @@ import {
   CLAIM_AND_LOCK,
   GET_LATEST,
 } from './checkout-gates.ts';
-import { ClaimRefresh } from './claim-refresh.ts';
 import { depotPathsOf, describeRefused } from './claim-reports.ts';
 import { CHECKOUT_RESULT, CheckoutResult, LOCK_RESULT, LockResult } from './claim-results.ts';
 import { SkippedRemedy } from './skipped-remedy.ts';

@@ -3,10 +3,9 @@ import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage } from '../../backend/index.ts';
 import { DecisionBroker, describePathsSelection, FlowSteps, isExclusiveLockType } from '../../core/index.ts';
 import type { ProtoSkippedFileResponse } from '../../schema/index.ts';
-import { FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
+import { ClaimRefresh, FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { classifySkippedItems, describeSkipped, FileOp, openSkippedItemsModal } from '../skipped/index.ts';
-import { ClaimRefresh } from './claim-refresh.ts';
 import { depotPathsOf } from './claim-reports.ts';
 import { exclusiveWarningGate, RELEASE_AND_DISCARD, releaseModeGate, unlockGate } from './release-gates.ts';
 

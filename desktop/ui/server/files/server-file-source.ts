@@ -12,7 +12,7 @@ import {
   WorkspaceCommands,
 } from '../../core/index.ts';
 import type { ProtoXQFstatResponse, ProtoXQWhereResponse } from '../../schema/index.ts';
-import { FilesService, XQSyncService } from '../../server-data/index.ts';
+import { FilesService, XQSubmitService, XQSyncService } from '../../server-data/index.ts';
 import {
   emptyBadge,
   type FileBrowserSource,
@@ -107,10 +107,14 @@ export class ServerFileSource implements FileBrowserSource {
         if (!wasSignedIn && nav.workspacePath === workdir) this.enter(nav, true);
       }
     });
-    this.xqFilesService.onClear$.pipe(takeUntilDestroyed()).subscribe((workdir) => {
-      const nav = this.diskNavigation.getCurrentNavigation();
-      if (nav.workspacePath === workdir) this.enter(nav, false);
-    });
+    const { onSubmitSuccess$, onSubmitError$ } = inject(XQSubmitService);
+    const submitted = merge(onSubmitSuccess$, onSubmitError$).pipe(map((value) => value.getCwd()));
+    merge(this.xqFilesService.onClear$, submitted)
+      .pipe(takeUntilDestroyed())
+      .subscribe((workdir) => {
+        const nav = this.diskNavigation.getCurrentNavigation();
+        if (nav.workspacePath === workdir) this.enter(nav, false);
+      });
   }
 
   enter({ workspaceRelPath }: DiskNavigation, wholeWorkspace: boolean): void {

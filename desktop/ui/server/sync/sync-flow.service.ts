@@ -4,6 +4,7 @@ import { errorToMessage, type LocalConflictSet } from '../../backend/index.ts';
 import { openLocalConflictsModal } from '../../compare/index.ts';
 import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps } from '../../core/index.ts';
 import {
+  ClaimRefresh,
   describePatterns,
   type SyncChangelistOptions,
   type SyncFilesOptions,
@@ -33,6 +34,14 @@ interface SyncAttemptResult {
   conflict: LocalConflictSet | null;
 }
 
+/** What is no longer as it was after a sync, besides the files. */
+interface SyncChanges {
+  /** The local versions. */
+  reload?: boolean;
+  /** Open files have been given up. */
+  force?: boolean;
+}
+
 const MOST_ATTEMPTS = 3;
 
 /** Brings workspaces, or some of their files, up to date with their server. */
@@ -44,6 +53,7 @@ export class XQSyncUIFlowService implements CommandContributor {
   private readonly syncRunner = inject(SyncRunner);
   private readonly xqSyncService = inject(XQSyncService);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly claimRefresh = inject(ClaimRefresh);
   private readonly telemetryService = inject(TelemetryService);
 
   registerCommands(commandBus: CommandBus): void {
@@ -92,7 +102,7 @@ export class XQSyncUIFlowService implements CommandContributor {
     const { completed, errored } = await this.syncRunner.runSyncWithProgress(
       workdir,
       'Syncing Files',
-      () => this.runSyncAndRefresh(workdir, sync, false),
+      () => this.runSyncAndRefresh(workdir, sync, { force }),
       { onSuccess: () => 'Successfully synced files.' },
       patterns,
     );
@@ -112,7 +122,7 @@ export class XQSyncUIFlowService implements CommandContributor {
     const { errored } = await this.syncRunner.runSyncWithProgress(
       workdir,
       `Syncing Changelist ${changelist}`,
-      () => this.runSyncAndRefresh(workdir, sync, true),
+      () => this.runSyncAndRefresh(workdir, sync, { force: options.force, reload: true }),
       {
         onError: (error) => {
           conflict = conflictOf(error) ?? conflict;
@@ -156,20 +166,22 @@ export class XQSyncUIFlowService implements CommandContributor {
   }
 
   /** While files come, no scan takes them for changes; afterwards one looks at all of them. */
-  private async runSyncAndRefresh(workdir: string, sync: () => Promise<void>, reload: boolean): Promise<void> {
+  private async runSyncAndRefresh(workdir: string, sync: () => Promise<void>, changes: SyncChanges): Promise<void> {
     try {
       await this.ovkWorkspaceService.runWithStatusBlocked(workdir, sync);
     } finally {
-      void this.refreshAfterSync(workdir, reload);
+      void this.refreshAfterSync(workdir, changes);
     }
   }
 
-  private async refreshAfterSync(workdir: string, reload: boolean): Promise<void> {
+  private async refreshAfterSync(workdir: string, { reload, force }: SyncChanges): Promise<void> {
+    const refreshes = [
+      ...(reload ? [this.ovkWorkspaceService.reload(workdir)] : []),
+      ...(force ? [this.claimRefresh.refresh(workdir)] : []),
+      this.ovkWorkspaceService.status(workdir),
+    ];
     const log = (error: unknown): void => console.error(`Post-sync refresh failed for ${workdir}`, error);
-    await Promise.all([
-      reload ? this.ovkWorkspaceService.reload(workdir).catch(log) : undefined,
-      this.ovkWorkspaceService.status(workdir).catch(log),
-    ]);
+    await Promise.all(refreshes.map((refresh) => refresh.catch(log)));
   }
 
   private report(result: SyncResult): void {
