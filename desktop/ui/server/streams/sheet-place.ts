@@ -43,3 +43,11 @@ export const centreOn = (point: Point, window: Size): SheetPlace => ({
   y: window.height / 2 - point.y,
   zoom: 1,
 });
+
+const DISTANCE_FROM_EDGE = 24;
+
+/** How far something from one place to another must move to lie well inside the given ends. */
+export function stepInto([from, to]: [number, number], [start, end]: [number, number]): number {
+  if (from < start) return start - from + DISTANCE_FROM_EDGE;
+  return to > end ? end - to - DISTANCE_FROM_EDGE : 0;
+}

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, effect, ElementRef, inject, input, viewChild } from '@angular/core';
-import { centreOn, clampPan, type SheetPlace, type Size, zoomAt } from './sheet-place.ts';
+import { centreOn, clampPan, type SheetPlace, type Size, stepInto, zoomAt } from './sheet-place.ts';
 
 const INTERACTIVE = 'a, button, input, select, textarea, [role="button"]';
 const ZOOM_BY_WHEEL = 0.01;
@@ -14,6 +14,7 @@ const ZOOM_BY_WHEEL = 0.01;
     '(wheel)': 'onWheel($event)',
     '(mousedown)': 'onPanStart($event)',
     '(scroll)': 'takeScroll()',
+    '(focusin)': 'showFocused($event)',
   },
   template: `
     <div #sheet class="sheet" [style.width.px]="size().width" [style.height.px]="size().height"><ng-content /></div>
@@ -91,7 +92,18 @@ export class SheetWindowComponent {
     addEventListener('mouseup', () => this.panning.abort(), { signal });
   }
 
-  /** The browser scrolls to whatever gets the keyboard focus; that counts as moving the sheet. */
+  /** Whoever walks through the sheet by keyboard sees where they are. */
+  protected showFocused({ target }: Event): void {
+    const element = target as Element;
+    if (!element.matches(':focus-visible')) return;
+    const [at, view] = [element.getBoundingClientRect(), this.window.getBoundingClientRect()];
+    this.moveBy(
+      stepInto([at.left, at.right], [view.left, view.right]),
+      stepInto([at.top, at.bottom], [view.top, view.bottom]),
+    );
+  }
+
+  /** The browser scrolls to some of what it wants to show; that counts as moving the sheet. */
   protected takeScroll(): void {
     const { scrollLeft, scrollTop } = this.window;
     if (!scrollLeft && !scrollTop) return;

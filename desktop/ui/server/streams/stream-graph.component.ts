@@ -10,6 +10,8 @@ import { isMergeFlow } from './stream-flow-rules.ts';
 import { STREAM_NODE_WIDTH, type StreamGraphLayout, type StreamGraphLink } from './stream-graph-layout.ts';
 import { StreamsViewState } from './streams-view-state.ts';
 
+const isWaiting = ({ flow }: FlowArrow): boolean => flow.allowed && flow.available;
+
 /** The streams as cards, with what flows between them. */
 @Component({
   selector: 'stream-graph',
@@ -35,6 +37,10 @@ export class StreamGraphComponent {
   protected readonly nameOf = arrowName;
   protected readonly closedHint = closedHint;
   protected readonly isMerge = isMergeFlow;
+  /** What waits lies above the rest. */
+  protected readonly arrows = computed(() =>
+    this.state.arrows().toSorted((a, b) => Number(isWaiting(a)) - Number(isWaiting(b))),
+  );
   protected readonly closed = computed(() => this.state.arrows().filter(({ flow }) => !flow.allowed));
   protected readonly actionable = computed(() => {
     const [arrows, current] = [this.state.arrows(), this.state.currentStream()];
