@@ -18,10 +18,7 @@ export interface PendingFileMenuServices {
   diskNavigationService: DiskNavigationService;
   changelistsService: { getPendingChangelists(workdir: string): WorkdirValue<ProtoDetailedChange[]> | null };
   filesService: { getOpenFilesByDepotpath(workdir: string): ReadonlyMap<string, ProtoXQFstatResponse> | null };
-  /** Null while nothing can shelve. */
-  shelvingUIFlowService: {
-    shelveUIFlow(workdir: string, changelist: string, paths: string[]): Promise<unknown>;
-  } | null;
+  shelvingUIFlowService: { shelveUIFlow(workdir: string, changelist: string, paths: string[]): Promise<unknown> };
   diffUIFlowService: { diffPendingDepotPathsAgainstHaveUIFlow(workdir: string, paths: string[]): Promise<unknown> };
 }
 
@@ -45,8 +42,7 @@ export function buildPendingFileMenu(
     { label: single ? 'Move File' : `Move ${count}`, submenu: moveMenu(workdir, paths, changelist, services) },
     {
       label: single ? 'Shelve File' : `Shelve ${count}`,
-      visible: services.shelvingUIFlowService !== null,
-      click: () => services.shelvingUIFlowService?.shelveUIFlow(workdir, changelist, paths),
+      click: () => services.shelvingUIFlowService.shelveUIFlow(workdir, changelist, paths),
     },
     {
       label: `${TERMINOLOGY_FREE} ${single ? 'File' : count}...`,

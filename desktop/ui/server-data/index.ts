@@ -12,6 +12,7 @@ export * from './reconcile.service.ts';
 export * from './server-cache.ts';
 export * from './server-data-report.ts';
 export * from './server-file-data.ts';
+export * from './shelving.service.ts';
 export * from './stream-paths.ts';
 export * from './streams.service.ts';
 export * from './submit.service.ts';

@@ -2,7 +2,6 @@ import type { Provider } from '@angular/core';
 import { provideChangelists } from './changelists/index.ts';
 import { provideFiles } from './files/index.ts';
 import { provideReconcile } from './reconcile/index.ts';
-import { provideReview } from './review/index.ts';
 import { provideShelves } from './shelves/index.ts';
 import { provideStreams } from './streams/index.ts';
 import { provideSubmit } from './submit/index.ts';
@@ -19,5 +18,4 @@ export const provideServer = (): Provider => [
   provideReconcile(),
   provideShelves(),
   provideStreams(),
-  provideReview(),
 ];

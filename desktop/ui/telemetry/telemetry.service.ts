@@ -212,6 +212,10 @@ export class TelemetryService {
     this.send(TelemetryEvent.ExperimentClosed, { option: 'applyToMain' });
   }
 
+  codeReviewOpened(cl: string, how: { existing: boolean; created: boolean }): void {
+    this.send(TelemetryEvent.CodeReviewOpen, { cl, ...how });
+  }
+
   // Server and workspace
 
   private send(event: TelemetryEvent, properties?: Properties): void {

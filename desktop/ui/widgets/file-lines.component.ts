@@ -13,8 +13,12 @@ export interface FileLine {
   path: string;
   /** Colours the whole line. */
   effect: 'added' | 'edited' | 'deleted' | 'other';
-  /** The same in words. */
+  /** The same in words; without any there is no icon either. */
   tooltip: string;
+  /** The file goes away from here, or comes from elsewhere. */
+  isMove?: boolean;
+  /** Behind the path, less bright. */
+  revision?: string;
   /** At the end of the line, such as a size. */
   amount?: string;
 }
@@ -36,19 +40,34 @@ const LINE_HEIGHT = 24;
       [itemSize]="lineHeight"
     >
       <div
-        *cdkVirtualFor="let line of lines(); let even = even; trackBy: trackByPath; templateCacheSize: 0"
+        *cdkVirtualFor="
+          let line of lines();
+          let index = index;
+          let even = even;
+          trackBy: trackByPath;
+          templateCacheSize: 0
+        "
         class="line {{ line.effect }}"
         role="listitem"
+        [attr.id]="lineId() ? lineId() + index : null"
         [class.striped]="!even"
       >
-        <ng-icon
-          class="icon small"
-          role="img"
-          [attr.aria-label]="line.tooltip"
-          [matTooltip]="line.tooltip"
-          [name]="icons[line.effect]"
-        />
+        @if (line.tooltip) {
+          <ng-icon
+            class="icon small"
+            role="img"
+            [class.moved]="line.isMove"
+            [attr.aria-label]="line.tooltip"
+            [matTooltip]="line.tooltip"
+            [name]="icons[line.effect]"
+          />
+        } @else {
+          <span class="icon small"></span>
+        }
         <orvik-file-path [path]="line.path" [matTooltipShowDelay]="500" />
+        @if (line.revision; as revision) {
+          <span class="count">#{{ revision }}</span>
+        }
         @if (line.amount; as amount) {
           <span class="amount">{{ amount }}</span>
         }
@@ -100,6 +119,9 @@ const LINE_HEIGHT = 24;
       --text-quiet: color-mix(in srgb, currentcolor 80%, transparent);
       flex: 1;
     }
+    .moved {
+      color: var(--violet);
+    }
     .amount {
       font-size: var(--type-small);
     }
@@ -107,6 +129,8 @@ const LINE_HEIGHT = 24;
 })
 export class FileLinesComponent {
   readonly lines = input.required<readonly FileLine[]>();
+  /** The place of a line follows it. */
+  readonly lineId = input('');
   /** The height of the list in a window that is high enough. */
   readonly maxHeight = input(256);
 

@@ -36,6 +36,15 @@ export class FlowSteps {
     }
   }
 
+  /** What the step answers; nothing when it failed. */
+  async answerOf<T>(step: () => Promise<T>): Promise<T | undefined> {
+    const end: { answer?: T } = {};
+    await this.attempt(async () => {
+      end.answer = await step();
+    });
+    return end.answer;
+  }
+
   /** Keeps the window busy under an overlay for as long as the step takes. */
   attemptLong(title: string, step: () => Promise<unknown>, options: LongStepOptions = {}): Promise<boolean> {
     const { task: name, span } = options;

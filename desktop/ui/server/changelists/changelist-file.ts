@@ -11,7 +11,7 @@ export interface ChangelistFile extends FileRow {
   rev: string;
 }
 
-export function changeOf(action: string): FileRow['change'] {
+export function changeOf(action: string): 'added' | 'modified' | 'deleted' {
   if (['add', 'move/add'].includes(action)) return 'added';
   return ['delete', 'move/delete'].includes(action) ? 'deleted' : 'modified';
 }

@@ -3,8 +3,7 @@ import type { PendingChangelist } from './pending-changelist.ts';
 
 export interface ChangelistMenuActions {
   submit(): unknown;
-  /** Absent while nothing can shelve. */
-  shelve: (() => unknown) | undefined;
+  shelve(): unknown;
   reconcile(): unknown;
   diff(): unknown;
   rename(): unknown;
@@ -19,7 +18,7 @@ export function changelistMenu(
   const hasFiles = files.length > 0;
   return [
     { label: 'Submit Changelist', enabled: hasFiles, click: submit },
-    { label: 'Shelve Files', enabled: hasFiles, visible: shelve !== undefined, click: shelve },
+    { label: 'Shelve Files', enabled: hasFiles, click: shelve },
     { label: 'Reconcile into Changelist', click: reconcile },
     { label: 'Diff against Have…', enabled: hasFiles, click: diff },
     { type: 'separator' },

@@ -35,7 +35,7 @@ export class PendingChangelistCardComponent {
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly projectViewStateService = inject(ProjectViewStateService);
   private readonly diffUIFlowService = inject(DiffUIFlowService);
-  private readonly shelvingUIFlowService = inject(ShelvingUIFlowService, { optional: true });
+  private readonly shelvingUIFlowService = inject(ShelvingUIFlowService);
   private readonly pendingFileMenu = inject(PendingFileMenu);
   protected readonly state = inject(PendingChangelistsState);
   protected readonly drop = inject(ChangelistDrop);
@@ -87,10 +87,9 @@ export class PendingChangelistCardComponent {
     consume(event);
     const [changelist, workdir] = [this.changelist(), this.workspace.workdir()];
     const { number } = changelist;
-    const shelving = this.shelvingUIFlowService;
     const template = changelistMenu(changelist, {
       submit: () => this.submitPendingCl(),
-      shelve: shelving ? () => shelving.shelveUIFlow(workdir, number) : undefined,
+      shelve: () => this.shelvingUIFlowService.shelveUIFlow(workdir, number),
       reconcile: () => this.commands.run(CommandId.ReconcileDetect, { changelist: number }),
       diff: () => this.diffUIFlowService.diffPendingAgainstHaveUIFlow(workdir, number),
       rename: () => this.state.startEditDesc(changelist),

@@ -24,7 +24,7 @@ export class PendingFileMenu {
     diskNavigationService: inject(DiskNavigationService),
     changelistsService: inject(ChangelistsService),
     filesService: inject(FilesService),
-    shelvingUIFlowService: inject(ShelvingUIFlowService, { optional: true }),
+    shelvingUIFlowService: inject(ShelvingUIFlowService),
     diffUIFlowService: inject(DiffUIFlowService),
   };
 

@@ -1,2 +1,3 @@
-export * from './code-review.service.ts';
-export * from './provide-review.ts';
+export * from './code-review-flow.service.ts';
+export { CodeReviewService } from './code-review.service.ts';
+export { ReviewPillComponent } from './review-pill.component.ts';

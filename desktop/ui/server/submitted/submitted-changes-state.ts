@@ -26,6 +26,7 @@ import {
   XQStreamService,
 } from '../../server-data/index.ts';
 import { movedToOtherWorkspace } from '../../widgets/index.ts';
+import { CodeReviewService } from '../review/index.ts';
 
 const _LOAD_INCREMENT = 128;
 const _MAX_CLS_TO_LOAD = 2048;
@@ -41,6 +42,7 @@ export class SubmittedChangesState {
   private readonly exchangesService = inject(ExchangesService);
   private readonly xqFetchablesService = inject(XQFetchablesService);
   private readonly xqSyncService = inject(XQSyncService);
+  private readonly codeReviewService = inject(CodeReviewService);
   private readonly ravelintChangesStateService = inject(RavelintChangesStateService);
 
   private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
@@ -130,6 +132,7 @@ export class SubmittedChangesState {
     const [newest] = this.changelists();
     if (newest && !this.selection().hasSelection()) this.selection().select(newest.getChange());
     void this.requestAll(workdir);
+    if (workdir) void this.codeReviewService.ensureAvailabilityProbed(workdir);
   }
 
   private async requestAll(workdir: string): Promise<void> {

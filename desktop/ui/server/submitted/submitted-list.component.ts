@@ -38,7 +38,7 @@ const tagHints: Readonly<Partial<Record<number, string>>> = {
 export class SubmittedListComponent {
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly bridge = inject(HostBridge);
-  private readonly codeReviewService = inject(CodeReviewService, { optional: true });
+  private readonly codeReviewService = inject(CodeReviewService);
   protected readonly actions = inject(SubmittedActions);
   protected readonly state = inject(SubmittedChangesState);
 
@@ -78,7 +78,7 @@ export class SubmittedListComponent {
     const number = change.getChange();
     this.state.selection().select(number);
     const versions = this.state.exchangesOf(number).map((exchange) => exchange.getHash());
-    const reviews = this.codeReviewService?.getQuorelUrl(this.state.workdir());
+    const reviews = this.codeReviewService.getQuorelUrl(this.state.workdir());
     const template = submittedMenu(change, versions, {
       sync: () => this.actions.syncChangelist(number),
       restoreVersion: (hash) => this.actions.restoreVersion(hash),

@@ -2,7 +2,8 @@
 export interface FileRow {
   /** From the workspace's root, or on the server. No two rows have the same. */
   path: string;
-  change: 'added' | 'modified' | 'deleted';
+  /** Without it the row has no badge. */
+  change?: 'added' | 'modified' | 'deleted' | undefined;
   /** Stands for the path where that says little. */
   name?: string;
   /** Of an icon before the path; whoever names it provides it. */

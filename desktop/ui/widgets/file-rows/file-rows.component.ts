@@ -44,6 +44,8 @@ export class FileRowsComponent<Row extends FileRow = FileRow> {
   /** The same for the icon of a row, and for the sign that it is busy. */
   readonly iconId = input('');
   readonly busyId = input('');
+  /** The same for the path of a row and its badge, whose names come last. */
+  readonly partId = input('');
   readonly canDrag = input(false);
   readonly maxHeight = input(300);
   readonly rowHeight = input(28);

@@ -1,0 +1,36 @@
+import type { MenuTemplateItem } from '../../core/index.ts';
+import type { ProtoXQChangesResponse } from '../../schema/index.ts';
+
+/** The menu of a shelf. */
+export function shelfMenu(
+  shelf: ProtoXQChangesResponse,
+  { diff, copy }: { diff(): unknown; copy(text: string): unknown },
+): MenuTemplateItem[] {
+  const texts = {
+    'Changelist Number': shelf.getChange(),
+    'Changelist Type': shelf.getChangetype(),
+    'Changelist Client': shelf.getClient(),
+    'Changelist Description': shelf.getDesc(),
+    'Changelist Path': shelf.getPath(),
+    'Changelist Status': shelf.getStatus(),
+    'Changelist Author': shelf.getUser(),
+  };
+  return [
+    { label: 'Diff against Have…', click: diff },
+    {
+      label: 'Copy to Clipboard',
+      submenu: Object.entries(texts).map(([label, text]) => ({ label, click: () => copy(text) })),
+    },
+  ];
+}
+
+/** The menu of some files on a shelf. */
+export function shelvedFileMenu(
+  count: number,
+  { unshelve, canUnshelve, diff }: { unshelve(): unknown; canUnshelve: boolean; diff(): unknown },
+): MenuTemplateItem[] {
+  return [
+    { label: count === 1 ? 'Unshelve File' : `Unshelve ${count} Files`, enabled: canUnshelve, click: unshelve },
+    { label: count === 1 ? 'Diff against Have…' : `Diff ${count} Files against Have…`, click: diff },
+  ];
+}

@@ -1,0 +1,328 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ConnectionService } from '../../connection/index.ts';
+import {
+  CommandId,
+  ConnectionState,
+  type DiskNavigation,
+  DiskNavigationService,
+  FeatureFlagsService,
+  type News,
+  newsOf,
+  ProjectViewStateService,
+  REVIEW_STATUS_FLAG,
+  WorkspaceCommands,
+  WorkspaceView,
+} from '../../core/index.ts';
+import type { ProtoDetailedChange, ProtoXQChangesResponse } from '../../schema/index.ts';
+import { ChangelistsService, ShelvingService, XQStreamService } from '../../server-data/index.ts';
+import { ListSelection, movedToOtherWorkspace } from '../../widgets/index.ts';
+import { CodeReviewService } from '../review/index.ts';
+import { filterShelves, searchShelves, type ShelfFacts, ShelvedFilter } from './shelf-rules.ts';
+
+const _SHELVES_BATCH_SIZE = 128;
+
+type Shelf = ProtoXQChangesResponse;
+
+/** The same set with or without something. */
+function toggled<T>(set: ReadonlySet<T>, item: T, isIn: boolean): ReadonlySet<T> {
+  const next = new Set(set);
+  if (isIn) next.add(item);
+  else next.delete(item);
+  return next;
+}
+
+/** The shelves that the workspace's server has, and what people do with their cards. */
+@Injectable()
+export class ShelvesState {
+  private readonly commands = inject(WorkspaceCommands);
+  private readonly diskNavigationService = inject(DiskNavigationService);
+  private readonly projectViewStateService = inject(ProjectViewStateService);
+  private readonly connectionService = inject(ConnectionService);
+  private readonly changelistsService = inject(ChangelistsService);
+  private readonly codeReviewService = inject(CodeReviewService);
+
+  private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
+  readonly workdir = computed(() => this.activeNav().workspacePath);
+  private readonly connectionState = signal<ConnectionState>(ConnectionState.NotConnected);
+  readonly isSignedIn = computed(() => this.connectionState() === ConnectionState.ConnectedAndAuthenticated);
+
+  readonly shelves = signal<readonly Shelf[]>([]);
+  readonly isLoading = signal(false);
+  private readonly max = signal(_SHELVES_BATCH_SIZE);
+  readonly isLoadingMore = signal(false);
+  readonly hasMoreShelvesToLoad = computed(() => this.shelves().length === this.max());
+  readonly filter = signal<ShelvedFilter>(ShelvedFilter.All);
+  readonly search = signal('');
+  /** What runs on the server right now; empty while nothing does. */
+  readonly progress = signal('');
+
+  private readonly user = signal('');
+  /** Grows with every news of reviews, of which the service keeps the facts. */
+  private readonly reviewNews = signal(0);
+  readonly showReviewStatusDot = signal(inject(FeatureFlagsService).isActive(REVIEW_STATUS_FLAG));
+  private readonly checkedOut = signal<ReadonlySet<string>>(new Set());
+
+  private readonly expanded = signal<ReadonlySet<string>>(new Set());
+  private readonly details = signal<ReadonlyMap<string, ProtoDetailedChange>>(new Map());
+  private readonly loadingDetails = signal<ReadonlySet<string>>(new Set());
+  private readonly inFlight = signal<ReadonlySet<string>>(new Set());
+  private readonly lists = new Map<string, ListSelection>();
+  private lastActive = '';
+
+  readonly facts: ShelfFacts = {
+    isOwn: (shelf) => shelf.getUser() !== '' && shelf.getUser() === this.user(),
+    hasReview: (shelf) => this.reviewOf(shelf).id > 0,
+  };
+  readonly displayed = computed(() =>
+    filterShelves(searchShelves(this.shelves(), this.search()), this.filter(), this.facts),
+  );
+  readonly canReview = computed(() => {
+    this.reviewNews();
+    return this.codeReviewService.isCodeReviewAvailable(this.workdir());
+  });
+  /** How many shelves each filter would show without a search. */
+  readonly counts = computed(() => {
+    const count = (filter: ShelvedFilter): number => filterShelves(this.shelves(), filter, this.facts).length;
+    const { All, Mine, Shared, Review } = ShelvedFilter;
+    return { [All]: count(All), [Mine]: count(Mine), [Shared]: count(Shared), [Review]: count(Review) };
+  });
+
+  constructor() {
+    this.learnConnection();
+    this.shelves.set(this.changelistsService.getShelvedChangelists(this.workdir())?.getContents() ?? []);
+    this.findCheckedOut();
+    this.followShelves();
+    this.followWindow();
+    if (this.isSignedIn()) {
+      this.refresh();
+      void this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
+      void this.findReviews();
+    }
+    this.focus(this.projectViewStateService.consumePendingFocusShelf(this.workdir()) ?? '');
+  }
+
+  private followShelves(): void {
+    const [changelists, shelving] = [this.changelistsService, inject(ShelvingService)];
+    for (const [start, end, label] of [
+      [shelving.onShelveStart$, shelving.onShelveEnd$, 'Shelving…'],
+      [shelving.onUnshelveStart$, shelving.onUnshelveEnd$, 'Unshelving…'],
+      [shelving.onRemoveShelveStart$, shelving.onRemoveShelveEnd$, 'Deleting shelf…'],
+      [shelving.onSubmitShelvedStart$, shelving.onSubmitShelvedEnd$, 'Submitting…'],
+    ] as const) {
+      this.newsHere<unknown>(start, () => this.progress.set(label));
+      this.newsHere<unknown>(end, () => this.progress.set(''));
+    }
+    this.newsHere(changelists.onStartLoadShelvedChangelists$, () => this.isLoading.set(true));
+    this.newsHere(changelists.onLoadShelvedChangelists$, (shelves) => this.take(shelves));
+    this.newsHere(changelists.onLoadPendingChangelists$, () => this.findCheckedOut());
+    this.newsHere(inject(XQStreamService).onFinishSwitch$, (reply) => reply && this.refreshIfSignedIn());
+    this.codeReviewService.reviewIdsChanged$.pipe(takeUntilDestroyed()).subscribe((workdir) => {
+      if (workdir === this.workdir()) this.reviewNews.update((count) => count + 1);
+    });
+  }
+
+  private followWindow(): void {
+    const [navigation, views] = [this.diskNavigationService, this.projectViewStateService];
+    this.newsHere(this.connectionService.onConnectionChange$, () => this.onConnectionStateChange());
+    navigation.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
+    navigation.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.refreshIfSignedIn());
+    this.newsHere(views.onChangeWorkspaceView$, (view) => view === WorkspaceView.Shelves && this.refreshIfSignedIn());
+    this.newsHere(views.onFocusShelfRequest$, (number) => this.focus(number));
+    inject(FeatureFlagsService)
+      .onToggleFeatureFlag$.pipe(takeUntilDestroyed())
+      .subscribe(({ name, active }) => name === REVIEW_STATUS_FLAG && this.showReviewStatusDot.set(active));
+  }
+
+  private newsHere<T>(news: News<T>, hear: (contents: T) => unknown): void {
+    news.pipe(newsOf(this.workdir), takeUntilDestroyed()).subscribe((value) => hear(value.getContents()));
+  }
+
+  private learnConnection(): void {
+    const details = this.connectionService.getConnectionDetails(this.workdir())?.getContents();
+    this.connectionState.set(details?.getConnectionState() ?? ConnectionState.NotConnected);
+    this.user.set(details?.getXQUser() ?? '');
+  }
+
+  private onConnectionStateChange(): void {
+    const wasSignedIn = this.isSignedIn();
+    this.learnConnection();
+    if (!this.isSignedIn()) return this.reset();
+    if (wasSignedIn) return;
+    this.refresh();
+    void this.findReviews();
+  }
+
+  private onNavigateDir(nav: DiskNavigation): void {
+    const moved = movedToOtherWorkspace(this.activeNav(), nav);
+    this.activeNav.set(nav);
+    if (!moved) return;
+    this.reset();
+    this.learnConnection();
+    this.refreshIfSignedIn();
+  }
+
+  private refreshIfSignedIn(): void {
+    if (this.isSignedIn()) this.refresh();
+  }
+
+  private refresh(): void {
+    void this.requestShelves();
+  }
+
+  /** The command tells its own failures; the old list stays then. */
+  private requestShelves(): Promise<boolean> {
+    return this.commands.run(CommandId.ChangelistRefreshShelved, { max: this.max() });
+  }
+
+  async loadMoreShelves(): Promise<void> {
+    if (this.isLoadingMore() || !this.hasMoreShelvesToLoad()) return;
+    this.isLoadingMore.set(true);
+    this.max.update((max) => max + _SHELVES_BATCH_SIZE);
+    await this.requestShelves();
+    this.isLoadingMore.set(false);
+  }
+
+  /** What people have opened stays and is read anew; the rest is forgotten until they look again. */
+  private take(shelves: readonly Shelf[]): void {
+    this.shelves.set(shelves);
+    this.isLoading.set(false);
+    const live = new Set(shelves.map((shelf) => shelf.getChange()));
+    this.expanded.update((numbers) => new Set([...numbers].filter((number) => live.has(number))));
+    for (const [number, { selection }] of this.lists) {
+      if (live.has(number)) continue;
+      selection.clear();
+      this.lists.delete(number);
+      if (this.lastActive === number) this.lastActive = '';
+    }
+    const expanded = this.expanded();
+    this.details.update((details) => new Map([...details].filter(([number]) => expanded.has(number))));
+    for (const number of expanded) void this.ensureDetailsLoaded(number, true);
+    void this.probeReviews(true);
+  }
+
+  private async findReviews(): Promise<void> {
+    await this.codeReviewService.ensureAvailabilityProbed(this.workdir());
+    this.reviewNews.update((count) => count + 1);
+    await this.probeReviews(false);
+  }
+
+  private async probeReviews(force: boolean): Promise<void> {
+    const numbers = this.shelves().map((shelf) => shelf.getChange());
+    if (this.codeReviewService.isCodeReviewAvailable(this.workdir()))
+      await this.codeReviewService.probeReviewIdsForCls(this.workdir(), numbers, force);
+  }
+
+  private findCheckedOut(): void {
+    const pending = this.changelistsService.getPendingChangelists(this.workdir())?.getContents() ?? [];
+    const withFiles = pending.filter((change) => change.getFilesList().length);
+    this.checkedOut.set(new Set(withFiles.map((change) => change.getChangelist()?.getChange() ?? '')));
+  }
+
+  private reset(): void {
+    this.shelves.set([]);
+    this.expanded.set(new Set());
+    this.details.set(new Map());
+    this.loadingDetails.set(new Set());
+    for (const { selection } of this.lists.values()) selection.clear();
+    this.lists.clear();
+    this.lastActive = '';
+    this.isLoading.set(false);
+    this.isLoadingMore.set(false);
+    this.max.set(_SHELVES_BATCH_SIZE);
+    if (this.filter() === ShelvedFilter.Review) this.filter.set(ShelvedFilter.All);
+  }
+
+  // What a card shows
+
+  reviewOf(shelf: Shelf): { id: number; stateLabel: string } {
+    this.reviewNews();
+    const [workdir, number] = [this.workdir(), shelf.getChange()];
+    return {
+      id: this.codeReviewService.getReviewIdForCl(workdir, number) ?? 0,
+      stateLabel: this.codeReviewService.getReviewStateLabelForCl(workdir, number) ?? '',
+    };
+  }
+
+  /** Whether files of the same changelist are open in the workspace. */
+  hasCheckedOutFiles(shelf: Shelf): boolean {
+    return this.checkedOut().has(shelf.getChange());
+  }
+
+  isExpanded(shelf: Shelf): boolean {
+    return this.expanded().has(shelf.getChange());
+  }
+
+  detailsOf(shelf: Shelf): ProtoDetailedChange | undefined {
+    return this.details().get(shelf.getChange());
+  }
+
+  isLoadingDetails(shelf: Shelf): boolean {
+    return this.loadingDetails().has(shelf.getChange());
+  }
+
+  isInFlight(shelf: Shelf): boolean {
+    return this.inFlight().has(shelf.getChange());
+  }
+
+  toggle(shelf: Shelf): void {
+    const number = shelf.getChange();
+    if (this.isExpanded(shelf)) this.expanded.update((numbers) => toggled(numbers, number, false));
+    else this.focus(number);
+  }
+
+  /** Opens a card, or has it open once it is listed. */
+  private focus(number: string): void {
+    if (!number || this.expanded().has(number)) return;
+    this.expanded.update((numbers) => toggled(numbers, number, true));
+    void this.ensureDetailsLoaded(number);
+  }
+
+  private async ensureDetailsLoaded(number: string, force = false): Promise<void> {
+    if (this.loadingDetails().has(number) || (this.details().has(number) && !force)) return;
+    this.loadingDetails.update((numbers) => toggled(numbers, number, true));
+    // Without details the card is only opened again.
+    const details = await this.changelistsService.requestChangelistDetails(this.workdir(), number).catch(() => null);
+    if (details) this.details.update((known) => new Map(known).set(number, details));
+    this.loadingDetails.update((numbers) => toggled(numbers, number, false));
+  }
+
+  /** Files are selected on one shelf at a time. */
+  listOf(shelf: Shelf): ListSelection {
+    const number = shelf.getChange();
+    const known = this.lists.get(number);
+    if (known) return known;
+    const paths = () =>
+      this.details()
+        .get(number)
+        ?.getShelvedfilesList()
+        .map((file) => file.getDepotfile()) ?? [];
+    const list = new ListSelection(paths, () => this.activate(number));
+    this.lists.set(number, list);
+    return list;
+  }
+
+  private activate(number: string): void {
+    this.lastActive = number;
+    for (const [other, { selection }] of this.lists) if (other !== number) selection.clear();
+  }
+
+  /** Says whether there was a list to select in. */
+  selectAllInActiveList(): boolean {
+    const list = this.lists.get(this.lastActive);
+    list?.selectAll();
+    return list !== undefined;
+  }
+
+  /** One action at a time on each shelf. */
+  async runClAction(shelf: Shelf, work: () => Promise<unknown>): Promise<void> {
+    const number = shelf.getChange();
+    if (this.inFlight().has(number)) return;
+    this.inFlight.update((numbers) => toggled(numbers, number, true));
+    try {
+      await work();
+    } finally {
+      this.inFlight.update((numbers) => toggled(numbers, number, false));
+    }
+  }
+}
