@@ -16,7 +16,7 @@ export function changeOf(action: string): 'added' | 'modified' | 'deleted' {
   return ['delete', 'move/delete'].includes(action) ? 'deleted' : 'modified';
 }
 
-/** The specification of a stream is open like a file, and says little by its path. */
+/** The definition of a stream is open like a file, and says little by its path. */
 export function toChangelistFile(file: ProtoXQChangeFileResponse): ChangelistFile {
   const [path, action, type] = [file.getDepotfile(), file.getAction(), file.getType()];
   const row = { path, action, type, rev: file.getRev(), change: changeOf(action) };

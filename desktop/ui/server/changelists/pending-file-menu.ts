@@ -1,11 +1,14 @@
 import { inject, Injectable } from '@angular/core';
-import { DiffUIFlowService } from '../../compare/index.ts';
+import { DiffUIFlowService, isStreamFileType } from '../../compare/index.ts';
 import {
+  basename,
   buildPendingFileMenu,
   ChangeViewStateService,
   CommandBus,
+  CommandId,
   DiskNavigationService,
   HostBridge,
+  type MenuTemplateItem,
   PopupMenuService,
   revealPendingFileInOrvik,
 } from '../../core/index.ts';
@@ -29,7 +32,21 @@ export class PendingFileMenu {
   };
 
   open(workdir: string, files: ProtoXQChangeFileResponse[], changelist: string, event: MouseEvent): void {
-    this.popupMenuService.open(buildPendingFileMenu(workdir, files, changelist, this.services), event);
+    const [file] = files;
+    // The definition of a stream is no file that could be moved or freed.
+    const template =
+      files.length === 1 && isStreamFileType(file!.getType())
+        ? [this.revertStream(workdir, file!.getDepotfile(), changelist)]
+        : buildPendingFileMenu(workdir, files, changelist, this.services);
+    this.popupMenuService.open(template, event);
+  }
+
+  private revertStream(workdir: string, stream: string, changelist: string): MenuTemplateItem {
+    const payload = { workdir, changelist, stream };
+    return {
+      label: `Revert stream '${basename(stream)}'`,
+      click: () => this.services.commandBus.dispatch(CommandId.StreamRevertSpec, payload),
+    };
   }
 
   /** Shows the file among the others of its folder. */

@@ -124,6 +124,19 @@ it('submits by name, and keeps a description from being forgotten', async () => 
     activeVersion,
     'Sails',
   ]);
+
+  rmSync(join(ann, 'crab.png'));
+  await run('reconcile.included', {});
+  await store.include(ann, ['.']);
+  await store.reload(ann);
+  await store.status(ann);
+  await store.stage(ann, ['boat.png']);
+  await store.createVersion(ann, 'Saved');
+  await store.reload(ann);
+  expect(store.getVersions(ann)).toHaveLength(2);
+  const squashed = await run('submit.changelist', { changelist: 'default', ...wishes, squash: true });
+  expect(squashed.details['submitResult']).toBe('submitted');
+  expect(store.getVersions(ann).map((version) => version.getMessage())).toEqual(['Sails']);
   const nothing = await run('submit.changelist', { changelist: 'default', ...wishes });
   expect([nothing.details['submitResult'], told(1)]).toEqual(['failed', [expect.stringContaining('no files')]]);
 });

@@ -1,10 +1,8 @@
 import { computed, effect, inject, Injectable, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ExchangeType } from '../../backend/index.ts';
-import { ConnectionService } from '../../connection/index.ts';
 import {
   CommandId,
-  ConnectionState,
   type DiskNavigation,
   DiskNavigationService,
   FlowSteps,
@@ -21,7 +19,6 @@ import {
   ChangelistsService,
   ExchangesService,
   RavelintChangesStateService,
-  XQFetchablesService,
   XQSyncService,
   XQStreamService,
 } from '../../server-data/index.ts';
@@ -37,17 +34,14 @@ export class SubmittedChangesState {
   private readonly steps = inject(FlowSteps);
   private readonly commands = inject(WorkspaceCommands);
   private readonly diskNavigationService = inject(DiskNavigationService);
-  private readonly connectionService = inject(ConnectionService);
   private readonly changelistsService = inject(ChangelistsService);
   private readonly exchangesService = inject(ExchangesService);
-  private readonly xqFetchablesService = inject(XQFetchablesService);
   private readonly xqSyncService = inject(XQSyncService);
   private readonly codeReviewService = inject(CodeReviewService);
   private readonly ravelintChangesStateService = inject(RavelintChangesStateService);
 
   private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
   readonly workdir = computed(() => this.activeNav().workspacePath);
-  readonly connectionState = signal<ConnectionState>(ConnectionState.NotConnected);
 
   private readonly reply = signal<ProtoCmdListChangelistsSubmitted | null>(null);
   readonly changelists = computed(() => this.reply()?.getChangelistsList() ?? []);
@@ -90,9 +84,6 @@ export class SubmittedChangesState {
     this.diskNavigationService.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
     this.diskNavigationService.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.initComponent());
     const here = <T>() => newsOf<T>(this.workdir);
-    this.connectionService.onConnectionChange$
-      .pipe(here(), takeUntilDestroyed())
-      .subscribe((value) => this.onConnectionChange(value.getContents().getConnectionState()));
     this.exchangesService.onLoadExchanges$
       .pipe(here(), takeUntilDestroyed())
       .subscribe((value) => this.applyExchanges(value.getContents()));
@@ -114,19 +105,10 @@ export class SubmittedChangesState {
     this.initComponent();
   }
 
-  private onConnectionChange(state: ConnectionState): void {
-    const wasSignedIn = this.connectionState() === ConnectionState.ConnectedAndAuthenticated;
-    this.connectionState.set(state);
-    if (wasSignedIn || state !== ConnectionState.ConnectedAndAuthenticated || !this.workdir()) return;
-    void this.steps.attempt(() => this.xqFetchablesService.fetchAll(this.workdir()));
-  }
-
   /** Shows what is known from earlier, and has everything looked at again. */
   private initComponent(): void {
     this.activeNav.set(this.diskNavigationService.getCurrentNavigation());
     const workdir = this.workdir();
-    const connection = this.connectionService.getConnectionDetails(workdir)?.getContents();
-    this.connectionState.set(connection?.getConnectionState() ?? ConnectionState.NotConnected);
     this.reply.set(this.changelistsService.getSubmittedChangelists(workdir)?.getContents() ?? null);
     this.applyExchanges(this.exchangesService.getExchanges(workdir)?.getContents());
     const [newest] = this.changelists();
