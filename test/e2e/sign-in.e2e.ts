@@ -104,9 +104,10 @@ test('an expired password is changed on the way in', async () => {
   await page.getByText('Your password has been updated. Please sign in with your new password.').waitFor();
   await enter(newPassword);
   await button('Complete').click();
-  const { ticketExpiration, ...details } = (await login).details as Record<string, unknown>;
-  assert.ok(Number(ticketExpiration) > Date.now() / 1000);
-  assert.deepEqual(details, {
+  const details = (await login).details as Record<string, unknown>;
+  assert.ok(Number(details['ticketExpiration']) > Date.now() / 1000);
+  // The window learns more meanwhile, and that is told too.
+  assert.partialDeepStrictEqual(details, {
     loginResult: 'signedIn',
     xqport,
     xquser: 'bo',

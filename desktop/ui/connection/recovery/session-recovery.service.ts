@@ -15,6 +15,7 @@ import { openCharsetModal } from '../../widgets/index.ts';
 import type { ConnectionDetails } from '../connection/connection-details.ts';
 import { CharsetService } from '../servers/charset.service.ts';
 import { LoginUIFlowService } from '../sign-in/login-ui-flow.service.ts';
+import { LoginService } from '../sign-in/login.service.ts';
 import { Reauthentication } from './reauthentication.ts';
 import {
   asksUser,
@@ -40,6 +41,7 @@ export class SessionRecovery {
   private readonly loadingOverlayService = inject(LoadingOverlayService);
   private readonly charsetService = inject(CharsetService);
   private readonly loginUIFlowService = inject(LoginUIFlowService);
+  private readonly loginService = inject(LoginService);
   private readonly reauthentication = inject(Reauthentication);
   private readonly charsetChoices = new SingleFlight<boolean>();
 
@@ -52,6 +54,7 @@ export class SessionRecovery {
         this.reportUnrecoverable(error);
         throw error;
       }
+      if (remedy === SessionRemedy.Authenticate && this.cameTooLate(error, hooks)) throw error;
       if (remedy === SessionRemedy.Authenticate && this.cameTooEarly(error, hooks)) {
         await hooks.waitForReady();
         return this.run(workdir, command, hooks);
@@ -69,6 +72,12 @@ export class SessionRecovery {
   private cameTooEarly(error: unknown, hooks: ConnectionHooks): boolean {
     if (!(error instanceof OrvikError) || error.askedAt === undefined) return false;
     return this.reauthentication.hasSignedInSince(identityOf(error, hooks.read()), error.askedAt);
+  }
+
+  /** Whether the user has signed out while the command was under way. */
+  private cameTooLate(error: unknown, hooks: ConnectionHooks): boolean {
+    if (!(error instanceof OrvikError) || error.askedAt === undefined) return false;
+    return this.loginService.hasLeftSince(identityOf(error, hooks.read()), error.askedAt);
   }
 
   /** Asks for the character set of a Unicode server; true when one was chosen. */

@@ -161,6 +161,18 @@ it('asks nobody for a password who has signed in while the command ran', async (
   expect(await recovery.run(W, command, hooks)).toBe('done');
 });
 
+it('asks nobody for a password who has signed out while the command ran', async () => {
+  const game = join(home, 'game');
+  await setUpServer(xqport);
+  await makeClient(xqport, game);
+  const connection = TestBed.inject(ConnectionService);
+  await connection.initConnection(game);
+  const late = Object.assign(failure('auth', 0), { askedAt: performance.now() });
+  await TestBed.inject(LoginService).logout({ cwd: game, xqport, xquser: 'ann' });
+  const ask = connection.runAndHandleConnectionErrors(game, () => Promise.reject(late));
+  await expect(ask).rejects.toBe(late);
+});
+
 it('mends the connection that a command named, whatever the folder is connected to', async () => {
   const signIn = vi.spyOn(TestBed.inject(Reauthentication), 'reauthenticate').mockResolvedValue(true);
   const lost = Object.assign(failure('auth', 0), { sourceConnection: { xqport: 's:2', xquser: 'bob' } });

@@ -12,6 +12,7 @@ import {
 import { Prefs } from '../../core/index.ts';
 import type { ProtoXQTicketResponse } from '../../schema/index.ts';
 import { CharsetService } from '../servers/charset.service.ts';
+import { pairKey } from '../servers/known-servers.ts';
 
 /** What people sign in to. */
 export interface Session {
@@ -50,6 +51,8 @@ export class LoginService {
   private readonly login = new Subject<LoginEvent>();
   private readonly loggedOut = new Subject<LogoutEvent>();
 
+  private readonly leftAt = new Map<string, number>();
+
   readonly onLogin$: Observable<LoginEvent> = this.login;
   readonly onLogout$: Observable<LogoutEvent> = this.loggedOut;
 
@@ -69,8 +72,20 @@ export class LoginService {
 
   async logout({ cwd, xqport, xquser }: Connection): Promise<void> {
     const xqcharset = this.charsetService.getCharset(xqport) ?? undefined;
-    await cmdLogout({ workdir: cwd, xqport, xquser, xqcharset });
+    const pair = pairKey(xqport, xquser);
+    this.leftAt.set(pair, performance.now());
+    try {
+      await cmdLogout({ workdir: cwd, xqport, xquser, xqcharset });
+    } catch (error) {
+      this.leftAt.delete(pair);
+      throw error;
+    }
     this.loggedOut.next({ cwd, xqport, xquser });
+  }
+
+  /** Whether somebody has chosen to sign out since a command began. They needn't be asked why it found no session. */
+  hasLeftSince({ xqport, xquser }: Session, askedAt: number): boolean {
+    return askedAt < (this.leftAt.get(pairKey(xqport, xquser)) ?? 0);
   }
 
   async probeUnicode(workdir: string, xqport: string, xquser: string): Promise<boolean> {
