@@ -1,10 +1,10 @@
 import { withLock } from '../database.ts';
 import type { Report } from '../reply.ts';
 import { findChangelist } from '../server/changelists.ts';
-import { noteExchange, standsFor } from '../server/exchanges.ts';
-import { hadBelow, noteHad } from '../server/have.ts';
+import { noteExchange, syncedAt } from '../server/exchanges.ts';
+import { hadAt, hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
-import { checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
+import { changedSince, checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
@@ -128,24 +128,33 @@ async function noteInVersions(
   const isNew = versions !== 'same' && change > 0;
   const message = isNew ? findChangelist(server, change).desc.trim() || `Changelist ${change}` : '';
   if (isNew && versions === 'stack' && root) {
-    if (standsFor(server, client.name, state.head.hash, change)) return replay(store, state, [], onDisk);
+    if (syncedAt(server, client.name, state.head.hash) === change) return replay(store, state, [], onDisk);
     await stack(store, state, message, onDisk);
     return noteExchange(server, client.name, state.head.hash, change, 'sync');
   }
-  if (isNew && !(root && standsFor(server, client.name, root.hash, change))) {
-    const isSynced = root && standsFor(server, client.name, root.hash);
-    const hash = beginAnew(store, state, message, isSynced ? root.hash : '');
+  const synced = root && syncedAt(server, client.name, root.hash);
+  if (isNew && synced !== change) {
+    const hash = beginAnew(store, state, message, synced === undefined ? '' : root!.hash);
     noteExchange(server, client.name, hash, change, 'sync');
-    // Below all others goes a version with everything that came from the server, also before this sync.
-    if (!isSynced) return replay(store, state, [...new Map([...hadEdits(work, state), ...edits])], onDisk);
   }
-  if (rootOf(state)) await replay(store, state, edits, onDisk);
+  if (!rootOf(state)) return;
+  // The first version holds all that the workspace has from the server, also by its own submits and by other syncs.
+  const had = hadEdits(work, state, synced);
+  await replay(store, state, [...new Map([...had, ...edits])], onDisk);
 }
 
-function hadEdits({ server, client, store, scope, inStore }: Work, state: State): Edit[] {
+/** What the workspace has from the server now of files that were submitted since a changelist; of all without one. */
+function hadEdits(work: Work, state: State, since: number | undefined): Edit[] {
+  const { server, client, store, scope, inStore } = work;
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
-  return [...hadBelow(server, client.name, scope).values()].flatMap((had): Edit[] => {
-    const path = inStore(had.local);
-    return rules.covers(path) ? [[path, itemOf({ ...had, time: Date.now() })]] : [];
+  const changed = since === undefined ? [] : [...changedSince(work, since)];
+  const had =
+    since === undefined
+      ? hadBelow(server, client.name, scope)
+      : new Map(hadAt(server, client.name, changed).map((each) => [each.local, each]));
+  return [...new Set([...changed, ...had.keys()])].flatMap((local): Edit[] => {
+    const file = had.get(local);
+    const path = inStore(local);
+    return rules.covers(path) ? [[path, file && itemOf({ ...file, time: Date.now() })]] : [];
   });
 }

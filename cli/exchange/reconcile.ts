@@ -8,10 +8,10 @@ import {
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
-import { exchangesOf, exchangeKinds, noteExchange } from '../server/exchanges.ts';
+import { noteExchange, syncedAt } from '../server/exchanges.ts';
 import { isExecutable } from '../server/file-type.ts';
 import { findHad, hadBelow, type Had } from '../server/have.ts';
-import { findOpen } from '../server/opened.ts';
+import { findOpen, openFiles, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
 import { findRevision, isDeleted } from '../server/revisions.ts';
 import { changedSince } from '../server/sync-plan.ts';
@@ -91,10 +91,8 @@ export function reconcileAttributes(input: Given): ProtoCmdReconcileAttributes {
  */
 function reference({ server, client }: Work, state: State): { tree: string; change: number } {
   const root = rootOf(state);
-  const own = exchangesOf(server, client.name).findLast(
-    ({ hash, kind }) => kind === exchangeKinds.sync && hash === root?.hash,
-  );
-  return own ? { tree: root!.tree, change: own.change } : { tree: '', change: 0 };
+  const change = root && syncedAt(server, client.name, root.hash);
+  return change ? { tree: root!.tree, change } : { tree: '', change: 0 };
 }
 
 /** Where a folder of a version can differ from what the workspace has. */
@@ -111,7 +109,10 @@ export function versionPaths(work: Work, state: State, tree: string): string[] {
 async function changedPaths(work: Work, state: State): Promise<string[]> {
   const changed = await scan(work.store, state, { untouched: false, everything: false });
   const own = changed.filter((each) => !each.isFolder && !(each.state & (Bit.ignored | Bit.excluded)));
-  return [...own.map(({ path }) => work.fromStore(path)), ...versionPaths(work, state, topFolders(state).stage)];
+  // An open file may have gone again before any version knew it.
+  const open = [...openFiles(work.server, work.client.name).keys()].flatMap((path) => work.view.toLocal(path) ?? []);
+  const known = versionPaths(work, state, topFolders(state).stage);
+  return [...own.map(({ path }) => work.fromStore(path)), ...open, ...known];
 }
 
 /** All files at some places that no versions are kept of: of these nothing is known but what lies on the disk. */
@@ -143,10 +144,16 @@ export function openDifferent(work: Work, locals: readonly string[], changelist:
   const added: { local: string; stats: Stats; hash: string }[] = [];
   const deleted: { local: string; had: Had }[] = [];
   const edited: typeof deleted = [];
+  const missing: { open: OpenFile; had: Had | undefined }[] = [];
   for (const local of [...new Set(locals)].sort()) {
     const path = isSafePath(local) ? view.toDepot(local) : undefined;
-    if (path === undefined || findOpen(server, client.name, path)) continue;
+    if (path === undefined) continue;
     const [stats, had] = [fileOnDisk(work, local), findHad(server, client.name, local)];
+    const open = findOpen(server, client.name, path);
+    if (open) {
+      if (!stats && !open.action.endsWith('delete')) missing.push({ open, had });
+      continue;
+    }
     if (!stats && had) deleted.push({ local, had });
     if (!stats) continue;
     const hash = contentAt(paths.absolute(local));
@@ -170,6 +177,7 @@ export function openDifferent(work: Work, locals: readonly string[], changelist:
       if (made.openNew(local, stats, paths.relative(local), source)) allowWriting(work, local);
     }
     for (const each of [...gone.values()].flat()) open(each, 'delete');
+    for (const each of missing) made.giveUp(each.open, each.had);
     return made;
   });
   const { opened, skipped } = opener;

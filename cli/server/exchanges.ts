@@ -20,10 +20,8 @@ export function noteExchange({ db }: Server, client: string, hash: string, chang
   insert.run(client, hash, change, exchangeKinds[kind]);
 }
 
-/** Whether a sync has made the version for that changelist, or for any. */
-export function standsFor({ db }: Server, client: string, hash: string, change?: number): boolean {
-  const query = db.prepare(
-    'SELECT 1 FROM exchange WHERE client = ?1 AND hash = ?2 AND kind = 1 AND (?3 IS NULL OR "change" = ?3)',
-  );
-  return !!query.get(client, hash, change ?? null);
+/** The changelist that a sync has made a version for; nothing for any other version. */
+export function syncedAt({ db }: Server, client: string, hash: string): number | undefined {
+  const query = db.prepare('SELECT max("change") AS last FROM exchange WHERE client = ? AND hash = ? AND kind = 1');
+  return (query.get(client, hash) as { last: number | null }).last ?? undefined;
 }

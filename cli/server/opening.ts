@@ -4,7 +4,7 @@ import { fill } from '../fill.ts';
 import { exclusiveRule, isExclusive, typeOf } from './file-type.ts';
 import type { ServerFile } from './files.ts';
 import type { Had } from './have.ts';
-import { openElsewhere, putOpen, type OpenAction, type OpenFile } from './opened.ts';
+import { closeFile, openElsewhere, putOpen, type OpenAction, type OpenFile } from './opened.ts';
 import type { Site } from './site.ts';
 import { Skipped } from './skipped.ts';
 import { isSafePath } from './view.ts';
@@ -48,6 +48,15 @@ export class Opener {
     }
     const type = typeOf(paths.absolute(local), stats, this.mustBeExclusive(path));
     return this.open({ path, type, rev: 0, action: source ? 'move/add' : 'add', source }, name);
+  }
+
+  /** An open file that somebody has taken off the disk is to be deleted. Of a new one nothing is left. */
+  giveUp(file: OpenFile, had: Had | undefined): void {
+    const { server, client } = this.site;
+    if (!had) return closeFile(server, client.name, file.path);
+    const opened: OpenFile = { ...file, action: 'delete', source: '' };
+    putOpen(server, opened);
+    this.opened.push(opened);
   }
 
   private open(
