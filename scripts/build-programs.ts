@@ -23,8 +23,8 @@ const isFresh = ([path, time]) => statSync(__dirname + '/' + root + path, { thro
 if (!${JSON.stringify(stamps)}.every(isFresh)) import(root + ${JSON.stringify(main)});
 else ${format === 'cjs' ? `require('./${name}/main.cjs')` : `import('./${name}/main.mjs')`};`;
 
-async function update(program: Program): Promise<void> {
-  const folder = join(root, 'node_modules/.cache/orvik', program.name);
+async function update(cacheName: string, program: Program): Promise<void> {
+  const folder = join(root, 'node_modules/.cache/orvik', cacheName);
   if (isFresh(folder)) return;
   const { files, sources } = await bundle(program, '../../../../../');
   const stamps = [...sources, 'package-lock.json', 'scripts/bundle.ts'].map((path): Stamp => [path, timeOf(path)]);
@@ -48,4 +48,4 @@ function replace(path: string, contents: string | Uint8Array): void {
   renameSync(`${path}.new`, path);
 }
 
-await Promise.all(programs.map(update));
+await Promise.all([update('cli', programs.cli), update('host', programs.host)]);

@@ -6,7 +6,6 @@ import { build, type Plugin } from 'esbuild';
 export const root = join(import.meta.dirname, '..');
 
 export interface Program {
-  name: string;
   main: string;
   /** What it starts as threads or processes of their own, from beside the file that starts them. */
   helpers: string[];
@@ -14,13 +13,14 @@ export interface Program {
   format: 'cjs' | 'esm';
 }
 
-export const programs: Program[] = [
-  { name: 'cli', main: 'cli/main.ts', helpers: ['cli/store/crew-worker.ts'], format: 'cjs' },
-  { name: 'host', main: 'desktop/app/main/main.ts', helpers: ['desktop/app/shell/file-worker.ts'], format: 'esm' },
-];
+export const programs = {
+  cli: { main: 'cli/main.ts', helpers: ['cli/store/crew-worker.ts'], format: 'cjs' },
+  host: { main: 'desktop/app/main/main.ts', helpers: ['desktop/app/shell/file-worker.ts'], format: 'esm' },
+  td: { main: 'td/main.ts', helpers: ['td/render/drawing-process.ts'], format: 'esm' },
+} satisfies Record<string, Program>;
 
-/** Packages that look for files of their own, or are rarely needed. */
-export const separatePackages = ['@napi-rs/keyring', 'ignore', 'trash'];
+/** Packages that look for files of their own, or are loaded where they are needed. */
+export const separatePackages = ['@ffmpeg-installer/ffmpeg', '@hyzyla/pdfium', '@napi-rs/keyring', 'ignore', 'sharp'];
 
 export interface Bundle {
   files: { name: string; contents: Uint8Array }[];
@@ -29,12 +29,16 @@ export interface Bundle {
 }
 
 /**
- * The main file keeps its name, with the extension of its format. `toRoot` leads from the bundle's folder to the one in
+ * Packages of which some systems need programs are left out with `others`. The main file keeps its name, with the extension of its format. `toRoot` leads from the bundle's folder to the one in
  * which texts, pictures and packages lie as they do beside the sources.
  */
-export async function bundle({ main, helpers, format }: Program, toRoot: string): Promise<Bundle> {
+export async function bundle(
+  { main, helpers, format }: Program,
+  toRoot: string,
+  others: string[] = ['trash'],
+): Promise<Bundle> {
   const extension = { cjs: '.cjs', esm: '.mjs' }[format];
-  const urls = "process.getBuiltinModule('node:url')";
+  const urls = "globalThis.process.getBuiltinModule('node:url')";
   const own = { cjs: `${urls}.pathToFileURL(__filename)`, esm: 'import.meta.url' }[format];
   const toPath = `${urls}.fileURLToPath`;
 
@@ -77,16 +81,17 @@ export async function bundle({ main, helpers, format }: Program, toRoot: string)
     platform: 'node',
     target: 'node24',
     format,
-    // Names stay, so that a failure tells where it was.
+    // Names stay, and lines are short: a failure tells where it was by both.
     minifyWhitespace: true,
     minifySyntax: true,
+    lineLimit: 160,
     // Packages of the old form ask for modules in theirs.
     banner:
       format === 'esm'
-        ? { js: "import{createRequire}from'node:module';const require=createRequire(import.meta.url);" }
+        ? { js: "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);" }
         : {},
     logLevel: 'error',
-    external: separatePackages,
+    external: [...separatePackages, ...others],
     plugins: [addresses],
   });
   return {

@@ -108,13 +108,18 @@ export function ensureBrowser() {
   else fail('Orvik needs Chromium, Chrome or Edge: install one of them, then start again.');
 }
 
-/** A screen without a monitor, and a window manager on it, for the tests that need real windows. */
-export function ensureTestScreen() {
+function ensurePrograms(who, programs) {
   if (process.platform !== 'linux') return;
-  const missing = Object.entries({ Xvfb: 'xvfb', openbox: 'openbox' }).filter(([program]) => !onPath(program));
-  if (!missing.length) return;
-  const packages = missing.map(([, name]) => name);
+  const packages = Object.keys(programs)
+    .filter((program) => !onPath(program))
+    .map((program) => programs[program]);
+  if (!packages.length) return;
   if (isDebian() && process.getuid?.() === 0) installWithApt(packages);
-  else
-    fail(`The tests need ${packages.join(' and ')}: install ${packages.length > 1 ? 'them' : 'it'}, then run again.`);
+  else fail(`${who} ${packages.join(' and ')}: install ${packages.length > 1 ? 'them' : 'it'}, then run again.`);
 }
+
+/** What makes packages for the systems that people have. */
+export const ensurePackageTools = () => ensurePrograms('Packages need', { 'dpkg-deb': 'dpkg', rpmbuild: 'rpm' });
+
+/** A screen without a monitor, and a window manager on it, for the tests that need real windows. */
+export const ensureTestScreen = () => ensurePrograms('The tests need', { Xvfb: 'xvfb', openbox: 'openbox' });

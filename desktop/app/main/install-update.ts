@@ -1,38 +1,41 @@
-import { existsSync } from 'node:fs';
 import { mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { outputOf } from '../shell/processes.ts';
 
-const replaced = (folder: string): string => `${folder}.replaced`;
+// A program's folder holds its start command and `resources`, which an update replaces. When the machine stops between
+// the two renamings, the start command takes the first one back.
+const replaced = (program: string): string => join(program, 'resources.replaced');
+const unpacked = (program: string): string => join(program, 'resources.new');
 
-/** Puts one program folder in the place of another. When that fails half way, the old one returns. */
-export async function swapProgramFolder(current: string, next: string): Promise<void> {
-  await rm(replaced(current), { recursive: true, force: true });
-  await rename(current, replaced(current));
+/** Puts new resources in the place of a program's own. When that fails half way, the old ones return. */
+async function swapResources(program: string, next: string): Promise<void> {
+  const current = join(program, 'resources');
+  await rm(replaced(program), { recursive: true, force: true });
+  await rename(current, replaced(program));
   try {
     await rename(next, current);
   } catch (error) {
-    await rename(replaced(current), current);
+    await rename(replaced(program), current);
     throw error;
   }
 }
 
-/** Removes the program that the last update has replaced; it may still have been running then. */
-export async function removeReplaced(folder: string): Promise<void> {
-  if (existsSync(replaced(folder))) await rm(replaced(folder), { recursive: true, force: true });
+/** Removes what the last update has left; the program that it replaced may still have been running then. */
+export async function removeReplaced(program: string): Promise<void> {
+  for (const folder of [replaced(program), unpacked(program)]) await rm(folder, { recursive: true, force: true });
 }
 
-/** Unpacks a checked archive beside the program and changes over to it. */
+/** Unpacks a checked archive inside the program's folder and changes over to it. */
 export async function installUpdate(archive: string, program: string): Promise<void> {
-  const unpacked = `${program}.new`;
-  await rm(unpacked, { recursive: true, force: true });
-  await mkdir(unpacked, { recursive: true });
+  const folder = unpacked(program);
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder);
   try {
-    await outputOf('tar', ['-xf', archive, '-C', unpacked]);
-    // An archive holds the program's folder, or its content.
-    const names = await readdir(unpacked);
-    await swapProgramFolder(program, names.length === 1 ? join(unpacked, names[0]!) : unpacked);
+    await outputOf('tar', ['-xf', archive, '-C', folder]);
+    const next = join(folder, 'orvik');
+    await swapResources(program, join(next, 'resources'));
+    for (const name of await readdir(next)) await rename(join(next, name), join(program, name));
   } finally {
-    await rm(unpacked, { recursive: true, force: true });
+    await rm(folder, { recursive: true, force: true });
   }
 }

@@ -35,7 +35,7 @@ const { scriptMode, orvikAppData, isDebugVersion } = context;
 const underTest = process.env['NODE_ENV'] === 'test';
 
 // What the windows need.
-const { program, page } = findRequirements(context);
+const { program, page } = await findRequirements(context);
 const { headless, display } = await findScreen(context);
 // Two browsers can't share a profile, and a script may run beside the program.
 const profile = scriptMode ? mkdtempSync(join(tmpdir(), 'orvik-script-')) : join(orvikAppData, 'browser');

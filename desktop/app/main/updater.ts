@@ -18,6 +18,8 @@ const checkInterval = 15 * 60 * 1000;
 interface Needs {
   /** The feed's address; nothing is checked while it is empty. */
   feed(): Promise<string>;
+  /** The system's package manager has installed this program, and replaces it. */
+  comesFromSystem: boolean;
   version: string;
   sendToAll: SendToAll;
   /** Installs a checked download and starts the new program. */
@@ -31,9 +33,11 @@ export function createUpdater(
   quit: () => Promise<void>,
 ): Updater {
   const folder = dirname(resourcesPath);
+  const description = join(resourcesPath, packaged ? 'app-update.yml' : 'dev-app-update.yml');
   if (packaged) removeReplaced(folder).catch((error: Error) => console.error(`Update: ${error.message}`));
   return new Updater({
-    feed: () => feedOf(join(resourcesPath, packaged ? 'app-update.yml' : 'dev-app-update.yml')),
+    feed: () => feedOf(description),
+    comesFromSystem: packaged && process.platform === 'linux' && !existsSync(description),
     version: manifest.version,
     sendToAll,
     async installAndRestart(archive) {
@@ -103,7 +107,9 @@ export class Updater {
   }
 
   async #check(): Promise<void> {
+    if (this.#needs.comesFromSystem && !this.#informUser) return;
     try {
+      if (this.#needs.comesFromSystem) throw new Error('Your system has installed Orvik, and brings its updates too.');
       const feed = await this.#needs.feed();
       if (!feed && !this.#informUser) return;
       if (!feed) throw new Error('This build has no update feed.');

@@ -48,23 +48,31 @@ export async function chooseFolder(options: OpenDialogOptions): Promise<string[]
   return path ? [path.length > 1 ? path.replace(/\/$/, '') : path] : null;
 }
 
+/** The programs that can show a warning here, best first. */
+function warners(title: string, message: string): Program[] {
+  if (process.platform === 'darwin') {
+    const dialog = `display dialog ${appleText(message)} with title ${appleText(title)}`;
+    return [['osascript', '-e', `${dialog} buttons {"OK"} with icon caution`]];
+  }
+  if (process.platform === 'win32') {
+    const script = `Add-Type -AssemblyName System.Windows.Forms
+      [void][System.Windows.Forms.MessageBox]::Show(${powerShellText(message)}, ${powerShellText(title)}, 'OK', 'Warning')`;
+    return [['powershell', '-NoProfile', '-Command', script]];
+  }
+  return [
+    ['zenity', '--warning', '--no-markup', `--title=${title}`, `--text=${message}`],
+    ['kdialog', '--title', title, '--sorry', message],
+    ['xmessage', '-center', message],
+  ];
+}
+
 /** Shows a warning of the system's own and doesn't wait for it. */
 export async function showWarning(title: string, message: string): Promise<void> {
-  const programs: Record<string, Program> = {
-    darwin: [
-      'osascript',
-      '-e',
-      `display dialog ${appleText(message)} with title ${appleText(title)} buttons {"OK"} with icon caution`,
-    ],
-    win32: [
-      'powershell',
-      '-NoProfile',
-      '-Command',
-      `Add-Type -AssemblyName System.Windows.Forms
-      [void][System.Windows.Forms.MessageBox]::Show(${powerShellText(message)}, ${powerShellText(title)}, 'OK', 'Warning')`,
-    ],
-    linux: ['zenity', '--warning', '--no-markup', `--title=${title}`, `--text=${message}`],
-  };
-  const [command, ...args] = programs[process.platform] ?? programs['linux']!;
-  await launch(command, args);
+  for (const [command, ...args] of warners(title, message)) {
+    try {
+      return await launch(command, args);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+  }
 }
