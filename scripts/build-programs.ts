@@ -26,7 +26,7 @@ else ${format === 'cjs' ? `require('./${name}/main.cjs')` : `import('./${name}/m
 async function update(cacheName: string, program: Program): Promise<void> {
   const folder = join(root, 'node_modules/.cache/orvik', cacheName);
   if (isFresh(folder)) return;
-  const { files, sources } = await bundle(program, '../../../../../');
+  const { files, sources } = await bundle(program, { toRoot: '../../../../../', packages: ['trash'] });
   const stamps = [...sources, 'package-lock.json', 'scripts/bundle.ts'].map((path): Stamp => [path, timeOf(path)]);
 
   // Runs may be under way: each build has a folder of its own, which stays for a day after the last build like it.

@@ -28,14 +28,20 @@ export interface Bundle {
   sources: string[];
 }
 
-/**
- * Packages of which some systems need programs are left out with `others`. The main file keeps its name, with the extension of its format. `toRoot` leads from the bundle's folder to the one in
- * which texts, pictures and packages lie as they do beside the sources.
- */
+/** What a bundle finds around it. */
+export interface Surroundings {
+  /** Leads from the bundle's folder to the one in which texts and packages lie as they do beside the sources. */
+  toRoot: string;
+  /** Where helpers of other programs are, by their sources; absent where the sources are there themselves. */
+  helpers?: Record<string, string>;
+  /** Packages that are there besides the separate ones. */
+  packages: string[];
+}
+
+/** The main file keeps its name, with the extension of its format. */
 export async function bundle(
   { main, helpers, format }: Program,
-  toRoot: string,
-  others: string[] = ['trash'],
+  { toRoot, helpers: others, packages }: Surroundings,
 ): Promise<Bundle> {
   const extension = { cjs: '.cjs', esm: '.mjs' }[format];
   const urls = "globalThis.process.getBuiltinModule('node:url')";
@@ -48,14 +54,16 @@ export async function bundle(
     setup: ({ onLoad }) =>
       onLoad({ filter: /\.ts$/ }, async ({ path }) => {
         if (path.includes('node_modules')) return undefined;
-        const source = toRoot + relative(root, path).split(sep).join('/');
-        const address = `new URL(${JSON.stringify(source)}, ${own})`;
+        const place = (file: string): string => relative(root, file).split(sep).join('/');
+        const address = `new URL(${JSON.stringify(toRoot + place(path))}, ${own})`;
         const helper = (name: string): string => {
-          if (!helpers.some((each) => basename(each) === name)) throw new Error(`${path} starts ${name}, no helper`);
-          return `new URL(${JSON.stringify(`./${basename(name, '.ts')}${extension}`)}, ${own})`;
+          const source = place(join(path, '..', name));
+          const built = helpers.includes(source) ? `./${basename(name, '.ts')}${extension}` : others?.[source];
+          if (!built && others) throw new Error(`${path} starts ${name}, which is no helper of a program`);
+          return `new URL(${JSON.stringify(built ?? toRoot + source)}, ${own})`;
         };
         const contents = (await readFile(path, 'utf8')).replace(
-          /new URL\('\.\/([\w-]+\.ts)', import\.meta\.url\)|join\(import\.meta\.dirname, '([\w-]+\.ts)'\)|import\.meta\.(\w+)/g,
+          /new URL\('([^']+\.ts)', import\.meta\.url\)|join\(import\.meta\.dirname, '([\w-]+\.ts)'\)|import\.meta\.(\w+)/g,
           (found, url: string | undefined, file: string | undefined, word: string) => {
             if (url) return helper(url);
             if (file) return `${toPath}(${helper(file)})`;
@@ -91,7 +99,7 @@ export async function bundle(
         ? { js: "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);" }
         : {},
     logLevel: 'error',
-    external: [...separatePackages, ...others],
+    external: [...separatePackages, ...packages],
     plugins: [addresses],
   });
   return {

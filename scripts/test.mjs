@@ -1,5 +1,13 @@
 // `npm test`: sets up what is missing, then lets the pinned Node check everything.
-import { buildPages, ensureBrowser, ensurePackageTools, ensureTestScreen, installPackages, pinnedNode, run } from './setup.mjs';
+import {
+  buildPages,
+  ensureBrowser,
+  ensurePackageTools,
+  ensureTestScreen,
+  installPackages,
+  pinnedNode,
+  run,
+} from './setup.mjs';
 
 installPackages();
 ensureBrowser();

@@ -33,8 +33,9 @@ export async function stage(folder: string): Promise<void> {
   const template = (name: string): string => readFileSync(join(import.meta.dirname, name), 'utf8');
   const extra = `extra.linux/${process.arch}`;
 
+  const helpers = { 'td/render/drawing-process.ts': '../td/drawing-process.mjs' };
   for (const [name, program] of Object.entries(programs)) {
-    const { files } = await bundle(program, '../../', []);
+    const { files } = await bundle(program, { toRoot: '../../', helpers, packages: [] });
     mkdirSync(join(app, 'programs', name), { recursive: true });
     for (const file of files) writeFileSync(join(app, 'programs', name, file.name), file.contents);
   }
