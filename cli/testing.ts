@@ -317,7 +317,8 @@ export class Killer {
     child.kill('SIGKILL');
     await ended;
     const all = Buffer.concat(out);
-    const isWhole = all.length > 8 && all.length >= 8 + all.readUInt32LE(0);
+    const body = all.length > 8 ? 4 + all.readUInt32LE(0) : Infinity;
+    const isWhole = all.length >= body + 4 && all.length >= body + 4 + all.readUInt32LE(body);
     const answer = isWhole && decode(all);
     return answer && !answer.failure ? answer.body : undefined;
   }
