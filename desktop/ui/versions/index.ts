@@ -1,5 +1,6 @@
 export * from './experiments/experiment-cards.ts';
 export * from './experiments/experiment-tree.ts';
+export { ExperimentToolbarComponent } from './experiments/experiment-toolbar.component.ts';
 export * from './experiments/experiments-ui-flow.service.ts';
 export * from './experiments/experiments.service.ts';
 export * from './flows/ovk-workspace-ui-flow.service.ts';

@@ -1,4 +1,6 @@
-// What the shell asks of areas above it.
+// What areas ask of those above them.
+import type { Observable } from 'rxjs';
+import type { DiskNavigation } from '../core/index.ts';
 import type { ProtoCmdStatus } from '../schema/index.ts';
 
 /** Leads a person through making a workspace. */
@@ -11,4 +13,10 @@ export abstract class CreateWorkspaceFlow {
 export abstract class WorkspaceListing {
   /** One folder, or everything when the path is empty. */
   abstract oneOffStatus(workdir: string, fullWorkspace: boolean, relpath: string): Promise<ProtoCmdStatus>;
+}
+
+/** Tells what happens on the disk in the folder that the window shows. */
+export abstract class FolderChanges {
+  /** The path is empty when the folder itself came or went. */
+  abstract readonly onFileChangesDir$: Observable<{ nav: DiskNavigation; eventRelpath: string }>;
 }

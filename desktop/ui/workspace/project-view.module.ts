@@ -1,5 +1,7 @@
 import { NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
+import { FolderChanges } from '../widgets/index.ts';
+import { FileWatcherService } from './file-watcher.service.ts';
 import { ProjectViewComponent } from './projectview.component.ts';
 
 @NgModule({
@@ -8,5 +10,8 @@ import { ProjectViewComponent } from './projectview.component.ts';
 })
 export class ProjectViewRoutingModule {}
 
-@NgModule({ imports: [ProjectViewComponent, ProjectViewRoutingModule] })
+@NgModule({
+  imports: [ProjectViewComponent, ProjectViewRoutingModule],
+  providers: [{ provide: FolderChanges, useExisting: FileWatcherService }],
+})
 export class ProjectViewModule {}

@@ -44,7 +44,7 @@ export class ShelvingUIFlowService {
   private readonly xqFilesService = inject(FilesService);
   private readonly xqConflictsService = inject(ConflictsService);
   private readonly diskNavigationService = inject(DiskNavigationService);
-  private readonly experimentsUIFlowService = inject(ExperimentsUIFlowService, { optional: true });
+  private readonly experimentsUIFlowService = inject(ExperimentsUIFlowService);
 
   /** All files of the changelist, unless some are named as the server knows them. */
   async shelveUIFlow(workdir: string, changelist: string, paths?: string[]): Promise<ProtoCmdShelveChangelist | null> {
@@ -105,7 +105,7 @@ export class ShelvingUIFlowService {
     shelf: ProtoXQChangesResponse,
   ): Promise<ProtoCmdUnshelveToExperiment | null> {
     if (!(await this.serverCalls.isSignedIn(workdir))) return null;
-    if (!((await this.experimentsUIFlowService?.resolveDirtyStateForNewChildExperiment(workdir)) ?? true)) return null;
+    if (!(await this.experimentsUIFlowService.resolveDirtyStateForNewChildExperiment(workdir))) return null;
     const number = shelf.getChange();
     const answer = await openGenericModal(this.dialog, {
       title: `Unshelve @${number} to a new experiment?`,

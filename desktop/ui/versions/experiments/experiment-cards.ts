@@ -1,3 +1,4 @@
+import { hexFromColorText } from '../../core/index.ts';
 import { MAIN_EXPERIMENT_ID } from './experiment-tree.ts';
 import type { ProtoCmdListExperiment } from '../../schema/index.ts';
 
@@ -16,10 +17,21 @@ export function activeExperimentCards(
   return [{ experiment: active ?? null, isActive: true }];
 }
 
+/** The property that holds the colour of an experiment. */
+export const COLOR_PROPERTY = 'ue.color';
+
 /** The colour that people gave an experiment, in the store's own form. */
 export function getColorProperty(experiment: ProtoCmdListExperiment): string | undefined {
   return experiment
     .getPropertiesList()
-    .find((property) => property.getKey() === 'ue.color')
+    .find((property) => property.getKey() === COLOR_PROPERTY)
     ?.getValue();
+}
+
+/** Grey: Main is nobody's experiment. */
+const MAIN_COLOUR = '#6B6B7A';
+
+/** The colour that marks an experiment wherever several stand side by side; without one that of Main. */
+export function getColorFor(experiment: ProtoCmdListExperiment | null): string {
+  return experiment ? hexFromColorText(getColorProperty(experiment)) : MAIN_COLOUR;
 }

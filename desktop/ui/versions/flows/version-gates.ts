@@ -4,7 +4,7 @@ import type { DecisionGate, GateOption } from '../../core/index.ts';
 const SHOWN_MESSAGE_LENGTH = 50;
 
 /** An answer that loses work. Its button looks like any other: the question itself says what it costs. */
-const destructive = (
+export const destructive = (
   option: Pick<GateOption, 'id' | 'label' | 'description' | 'icon' | 'checkboxFor'>,
 ): GateOption => ({
   ...option,

@@ -117,6 +117,10 @@ export class OvkWorkspaceService extends StoreEvents {
     return this.scans.runWithStatusBlocked(workdir, fn);
   }
 
+  isStatusBlocked(workdir: string): boolean {
+    return this.scans.isBlocked(workdir);
+  }
+
   /** Runs a task that changes the store or the working copy in its turn among all others of the workspace. */
   runExclusive<T>(workdir: string, task: () => Promise<T>): Promise<T> {
     return this.queueTask(workdir, task);

@@ -33,7 +33,7 @@ export class StatusScans {
   }
 
   status(workdir: string, mode: StatusScanMode): Promise<void> {
-    if (this._statusBlocks.has(workdir)) return Promise.resolve();
+    if (this.isBlocked(workdir)) return Promise.resolve();
     const running = mode === StatusScanMode.DiscardIfInFlight ? this._inFlightStatus.get(workdir) : undefined;
     const joined = running ?? this._pendingStatus.get(workdir);
     if (joined) return joined;
@@ -102,6 +102,10 @@ export class StatusScans {
     this._inFlightStatus.delete(workdir);
     this._pendingOneOffStatus.delete(workdir);
     this._pendingIgnoredInDir.delete(workdir);
+  }
+
+  isBlocked(workdir: string): boolean {
+    return this._statusBlocks.has(workdir);
   }
 
   async runWithStatusBlocked<T>(workdir: string, fn: () => Promise<T>): Promise<T> {

@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { CommandId, WorkspaceCommands } from '../../core/index.ts';
+import { ExperimentToolbarComponent } from '../../versions/index.ts';
 import { TimelineSectionComponent } from '../../widgets/index.ts';
 import { LocalVersionsState } from './local-versions-state.ts';
 import { NextVersionComponent } from './next-version.component.ts';
@@ -13,7 +14,7 @@ import { VersionRename } from './version-rename.ts';
 /** What has changed since the last version, and every version before. */
 @Component({
   selector: 'timeline-local-versions',
-  imports: [NextVersionComponent, TimelineSectionComponent, VersionHistoryComponent],
+  imports: [ExperimentToolbarComponent, NextVersionComponent, TimelineSectionComponent, VersionHistoryComponent],
   providers: [
     LocalVersionsState,
     NextVersionState,
@@ -29,6 +30,7 @@ import { VersionRename } from './version-rename.ts';
       [info]="localVersionsInfoTooltip"
       [color]="state.accentColor()"
     >
+      <experiment-toolbar />
       <timeline-next-version />
       @if (state.emptyClientOffer(); as offer) {
         <button

@@ -1,0 +1,161 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { DiskNavigationService, newsOf, ProjectViewStateService, WorkspaceView } from '../../core/index.ts';
+import type { ProtoCmdListExperiments } from '../../schema/index.ts';
+import { FolderChanges, isActiveWorkspaceCwd } from '../../widgets/index.ts';
+import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
+import { ExperimentDiffs } from './experiment-diffs.ts';
+import { buildExperimentTree, flattenExperimentTree } from './experiment-tree.ts';
+import { collectVisibleDescendants, ExperimentFilterMode, matchesFilter } from './experiment-view-tree.ts';
+import { ExperimentsService } from './experiments.service.ts';
+
+/** The experiments of the shown workspace, as people have filtered and folded them. */
+@Injectable()
+export class ExperimentViewState {
+  private readonly diskNavigationService = inject(DiskNavigationService);
+  private readonly projectViewStateService = inject(ProjectViewStateService);
+  private readonly experimentsService = inject(ExperimentsService);
+  private readonly diffs = inject(ExperimentDiffs);
+
+  private readonly location = signal(this.diskNavigationService.getCurrentNavigation());
+  readonly workdir = computed(() => this.location().workspacePath);
+  readonly loading = signal(false);
+  private readonly list = signal<ProtoCmdListExperiments | null>(null);
+  readonly activeId = computed(() => this.list()?.getActiveid() ?? '');
+
+  private readonly tree = computed(() => buildExperimentTree(this.list()?.getExperimentsList() ?? []));
+  /** Every node once, Main included. */
+  readonly nodes = computed(() => flattenExperimentTree(this.tree()));
+  readonly main = computed(() => this.tree()[0]);
+  private readonly others = computed(() => this.nodes().filter((node) => !node.isMain));
+
+  readonly filterText = signal('');
+  readonly filterMode = signal<ExperimentFilterMode>(ExperimentFilterMode.LabelOrDescription);
+  private readonly wanted = computed(() => this.filterText().trim().toLowerCase());
+  readonly isFiltering = computed(() => this.wanted() !== '');
+  private readonly _collapsedIds = signal<ReadonlySet<string>>(new Set());
+  readonly anyCollapsed = computed(() => this._collapsedIds().size > 0);
+
+  /** The nodes below the card of Main, which always shows. */
+  readonly visibleNodes = computed(() => {
+    const main = this.main();
+    if (!this.isFiltering()) return main ? collectVisibleDescendants(main, this._collapsedIds()) : [];
+    return this.others().filter((node) =>
+      matchesFilter(node, this.wanted(), this.filterMode(), this.diffs.rowsOf(node.experiment.getId())),
+    );
+  });
+  readonly isLoadingFileFilterData = computed(
+    () => this.filterMode() === ExperimentFilterMode.ContainsFile && this.diffs.isAnyLoading(),
+  );
+  readonly isFilteredEmpty = computed(
+    () => this.isFiltering() && !this.visibleNodes().length && !this.isLoadingFileFilterData(),
+  );
+  /** Experiments whose changed files show. */
+  private readonly _diffExpandedIds = signal<ReadonlySet<string>>(new Set());
+
+  constructor() {
+    const known = this.experimentsService.getExperiments(this.workdir());
+    if (known) this.applyList(known.getContents());
+    this.followNews();
+    this.requestIfActive();
+  }
+
+  private followNews(): void {
+    const { workdir, experimentsService: experiments } = this;
+    const here = <T>() => newsOf<T>(workdir);
+    experiments.onStartLoadExperiments$.pipe(here(), takeUntilDestroyed()).subscribe(() => this.loading.set(true));
+    experiments.onLoadExperiments$.pipe(here(), takeUntilDestroyed()).subscribe((value) => {
+      this.loading.set(false);
+      this.applyList(value.getContents());
+    });
+    this.diskNavigationService.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => {
+      this.location.set(nav);
+      this.requestIfActive();
+    });
+    this.diskNavigationService.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.lookAgain());
+    inject(FolderChanges)
+      .onFileChangesDir$.pipe(takeUntilDestroyed())
+      .subscribe(({ nav, eventRelpath }) => {
+        if (eventRelpath && isActiveWorkspaceCwd(nav.workspacePath, this.location())) this.lookAgain();
+      });
+    inject(OvkWorkspaceService)
+      .onFinishCreateVersion$.pipe(here(), takeUntilDestroyed())
+      .subscribe(() => this.invalidateActiveDiff());
+    this.projectViewStateService.onChangeWorkspaceView$
+      .pipe(here(), takeUntilDestroyed())
+      .subscribe(() => this.requestIfActive());
+  }
+
+  private applyList(list: ProtoCmdListExperiments | null): void {
+    this.list.set(list);
+    this.ensureFileFilterDataLoaded();
+  }
+
+  /** A failure is told by the news: they bring the last list that is known. */
+  private requestIfActive(): void {
+    const workdir = this.workdir();
+    if (workdir && this.projectViewStateService.peekWorkspaceView(workdir) === WorkspaceView.Experiments)
+      this.experimentsService.requestExperiments(workdir).catch(() => undefined);
+  }
+
+  private lookAgain(): void {
+    this.requestIfActive();
+    this.invalidateActiveDiff();
+  }
+
+  /** Only in the experiment that is checked out can files have changed. */
+  private invalidateActiveDiff(): void {
+    const id = this.activeId();
+    const node = this.others().find(({ experiment }) => experiment.getId() === id);
+    if (!node) return;
+    if (this.isDiffExpanded(id)) void this.diffs.reload(this.workdir(), node.experiment);
+    else this.diffs.forget(id);
+  }
+
+  setFilterText(text: string): void {
+    this.filterText.set(text);
+    this.ensureFileFilterDataLoaded();
+  }
+
+  setFilterMode(mode: ExperimentFilterMode): void {
+    this.filterMode.set(mode);
+    this.ensureFileFilterDataLoaded();
+  }
+
+  private ensureFileFilterDataLoaded(): void {
+    if (this.filterMode() !== ExperimentFilterMode.ContainsFile) return;
+    void this.diffs.loadMissing(
+      this.workdir(),
+      this.others().map(({ experiment }) => experiment),
+    );
+  }
+
+  isCollapsed(id: string): boolean {
+    return this._collapsedIds().has(id);
+  }
+
+  toggleCollapsed(id: string): void {
+    this._collapsedIds.update((ids) => toggled(ids, id));
+  }
+
+  toggleAllCollapsed(): void {
+    const parents = this.nodes().filter((node) => node.children.length);
+    this._collapsedIds.set(new Set(this.anyCollapsed() ? [] : parents.map(({ experiment }) => experiment.getId())));
+  }
+
+  isDiffExpanded(id: string): boolean {
+    return this._diffExpandedIds().has(id);
+  }
+
+  toggleDiff(id: string): void {
+    this._diffExpandedIds.update((ids) => toggled(ids, id));
+    const node = this.isDiffExpanded(id) && this.others().find(({ experiment }) => experiment.getId() === id);
+    if (node) void this.diffs.loadMissing(this.workdir(), [node.experiment]);
+  }
+}
+
+function toggled(ids: ReadonlySet<string>, id: string): ReadonlySet<string> {
+  const changed = new Set(ids);
+  if (!changed.delete(id)) changed.add(id);
+  return changed;
+}

@@ -1,0 +1,37 @@
+import { inject, Injectable } from '@angular/core';
+import { FlowSteps, LoadingOverlayService } from '../../core/index.ts';
+import { TelemetryService } from '../../telemetry/index.ts';
+import { ExperimentSteps } from './experiment-steps.ts';
+import { ExperimentSwitching } from './experiment-switching.ts';
+
+/** Switches to another experiment, or to Main. */
+@Injectable({ providedIn: 'root' })
+export class OpenExperimentFlow {
+  private readonly steps = inject(FlowSteps);
+  private readonly experimentSteps = inject(ExperimentSteps);
+  private readonly switching = inject(ExperimentSwitching);
+  private readonly loadingOverlayService = inject(LoadingOverlayService);
+  private readonly telemetryService = inject(TelemetryService);
+
+  async openExperimentUIFlow(workdir: string, name?: string): Promise<boolean> {
+    const key = 'experimentSwitchResult';
+    const refusal = 'Unable to switch until current changes are saved or reverted.';
+    const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
+    if ('stops' in decision) return this.experimentSteps.end(key, decision.stops);
+
+    const title = name ? `Switching to experiment "${name}"…` : 'Switching to Main…';
+    const switched = await this.steps.attempt(() =>
+      this.loadingOverlayService.cover(title, () => this.switching.switchExperiment(workdir, name, decision.mode)),
+    );
+    if (!switched) return this.experimentSteps.endBroken(key, workdir);
+
+    const label = name && this.experimentSteps.labelOf(workdir, name);
+    this.steps.inform(label ? `Switched to experiment "${label}".` : 'Switched to Main.');
+    this.experimentSteps.end(key, 'switched');
+    this.telemetryService.experimentSwitched(name ? 'experiment' : 'main');
+    await this.experimentSteps.catchUp(workdir);
+    const place = label ? `experiment "${label}"` : 'Main';
+    await this.switching.notifyContextChanged(workdir, `You are now working in ${place}.`);
+    return true;
+  }
+}
