@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
-import { tablerChevronRight, tablerDotsVertical } from '@ng-icons/tabler-icons';
+import { tablerChevronDown, tablerChevronRight, tablerDotsVertical } from '@ng-icons/tabler-icons';
 import { consume, IconButtonComponent, PopupMenuService, WorkspaceCommands } from '../../core/index.ts';
 import { type FileRow, FileRowsComponent, ListSelection } from '../../widgets/index.ts';
 import { getColorFor } from './experiment-cards.ts';
@@ -15,7 +15,7 @@ import { MAIN_LABEL } from './switch-targets.ts';
 @Component({
   selector: 'experiment-node',
   imports: [FileRowsComponent, IconButtonComponent, MatTooltip, NgIcon],
-  viewProviders: [provideIcons({ tablerChevronRight, tablerDotsVertical })],
+  viewProviders: [provideIcons({ tablerChevronDown, tablerChevronRight, tablerDotsVertical })],
   templateUrl: './experiment-node.component.html',
   styleUrl: './experiment-node.component.css',
 })

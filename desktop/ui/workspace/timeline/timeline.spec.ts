@@ -174,7 +174,7 @@ it('follows the window to another workspace, and stays as it is within one', asy
   backEnd.asked = [];
   await navigation.navigateToDir(join(W, 'art'));
   await settled();
-  expect([selected(), backEnd.asked]).toEqual([['a.txt'], []]);
+  expect([selected(), backEnd.asked.map((args) => args[1])]).toEqual([['a.txt'], ['experiments']]);
 
   known = { versions: ['only'], head: 'only', status: {}, tracked: ['.'], lanes: [0] };
   await navigation.navigateToDir(join(W, '../boat'));
