@@ -9,10 +9,17 @@ import {
   type DiskNavigation,
   DiskNavigationService,
   isExclusiveLockType,
+  type WorkdirValue,
   WorkspaceCommands,
 } from '../../core/index.ts';
 import type { ProtoXQFstatResponse, ProtoXQWhereResponse } from '../../schema/index.ts';
-import { FilesService, XQSubmitService, XQSyncService } from '../../server-data/index.ts';
+import {
+  FilesService,
+  ShelvingService,
+  XQStreamService,
+  XQSubmitService,
+  XQSyncService,
+} from '../../server-data/index.ts';
 import {
   emptyBadge,
   type FileBrowserSource,
@@ -52,6 +59,7 @@ export class ServerFileSource implements FileBrowserSource {
   private readonly xqFilesService = inject(FilesService);
   private readonly changeViewStateService = inject(ChangeViewStateService);
   private readonly xqSyncService = inject(XQSyncService);
+  private readonly xqStreamService = inject(XQStreamService);
 
   private readonly news = [
     toSignal(this.xqFilesService.onLoadFiles$),
@@ -65,7 +73,10 @@ export class ServerFileSource implements FileBrowserSource {
   readonly diskChanged$: Observable<string> = merge(
     this.xqSyncService.onSyncSuccess$,
     this.xqSyncService.onSyncError$,
-  ).pipe(map((value) => value.getCwd()));
+    inject(ShelvingService).onUnshelveEnd$,
+    this.xqStreamService.onFinishMerge$,
+    this.xqStreamService.onFinishCopy$,
+  ).pipe(map((value: WorkdirValue<unknown>) => value.getCwd()));
 
   readonly markNames = ['Checked out', 'Locked'];
   readonly filters: readonly FileFilter[] = [
