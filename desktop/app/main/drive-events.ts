@@ -1,8 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { createInterface } from 'node:readline';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { programPath } from '../shell/program-path.ts';
 import type { SendToAll } from './channels.ts';
 import { DriveWatcher } from './drive-watcher.ts';
+import { pathExistsSync } from './host-files.ts';
 
 /** The system needs a while to mount a device and give it a letter. */
 const EVENT_DELAY_ATTACH = 8000;
@@ -32,14 +34,27 @@ function watchWindowsVolumes(sendToAll: SendToAll): ChildProcess {
   return listener;
 }
 
+/** Many systems make the folder for drives with the first drive: until then there is nothing to watch. */
+export function watchFolder(watcher: DriveWatcher, sendToAll: SendToAll): () => void {
+  const end = new AbortController();
+  const start = async (): Promise<void> => {
+    const isThere = pathExistsSync(watcher.drivesPath);
+    while (!pathExistsSync(watcher.drivesPath))
+      await sleep(watcher.scanIntervalMs, undefined, { ref: false, signal: end.signal });
+    const drives = await watcher.start();
+    if (!isThere && drives.length) sendToAll('volume-attach');
+  };
+  watcher.driveEvents$.on('event', ({ type }) => sendToAll(type === 'mount' ? 'volume-attach' : 'volume-eject'));
+  start().catch(() => {}); // ended, or logged there: then this run goes without
+  return () => {
+    end.abort();
+    watcher.stop();
+  };
+}
+
 /** Tells every window when a drive comes or goes; the result ends that. */
 export function watchDrives(sendToAll: SendToAll): () => void {
-  if (process.platform === 'win32') {
-    const listener = watchWindowsVolumes(sendToAll);
-    return () => void listener.kill();
-  }
-  const watcher = new DriveWatcher();
-  watcher.driveEvents$.on('event', ({ type }) => sendToAll(type === 'mount' ? 'volume-attach' : 'volume-eject'));
-  watcher.start().catch(() => {}); // logged there; this run goes without
-  return () => watcher.stop();
+  if (process.platform !== 'win32') return watchFolder(new DriveWatcher(), sendToAll);
+  const listener = watchWindowsVolumes(sendToAll);
+  return () => void listener.kill();
 }

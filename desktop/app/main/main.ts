@@ -46,6 +46,8 @@ const shell = new DesktopShell({
   headless,
   display,
   profile,
+  // A browser that is ended at once leaves its temporary files; here they go with the profile.
+  tempFolder: scriptMode ? profile : undefined,
   debuggingPort: process.env['ORVIK_CDP_PORT'],
   windowClass: 'Orvik',
   keepTimers: !!scriptMode,

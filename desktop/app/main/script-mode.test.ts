@@ -5,6 +5,18 @@ import { test } from 'node:test';
 import { registerScriptModeHandlers } from './script-mode.ts';
 import { tempFolder } from './testing/temp-folder.ts';
 
+test('a run may take longer than the system’s timers hold', (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout', 'Date'] });
+  const days = 24 * 60 * 60 * 1000;
+  const outPath = join(tempFolder(t), 'result.json');
+  const codes: number[] = [];
+  registerScriptModeHandlers({ scriptPath: '/case.json', outPath, timeoutMs: 60 * days }, (code) => codes.push(code));
+  for (let day = 0; day < 59; day++) t.mock.timers.tick(days);
+  assert.deepEqual(codes, []);
+  t.mock.timers.tick(days);
+  assert.deepEqual(codes, [2]);
+});
+
 test('a run without a verdict counts as one that never happened, and the first result is the only one', (t) => {
   const outPath = join(tempFolder(t), 'result.json');
   const codes: number[] = [];

@@ -46,6 +46,15 @@ export function exitCodeOf({ abortReason, passed }: Verdict): ScriptExitCode {
   return passed === true ? ScriptExitCode.Passed : ScriptExitCode.Failed;
 }
 
+/** The system's timers hold 24 days; one that is set for longer rings at once. */
+const longestTimer = 2 ** 31 - 1;
+
+function atTime(end: number, ring: () => void): void {
+  const left = end - Date.now();
+  if (left <= longestTimer) setTimeout(ring, left).unref();
+  else setTimeout(() => atTime(end, ring), longestTimer).unref();
+}
+
 export interface ScriptRun {
   /** Takes the window's result. */
   finish(result: object): void;
@@ -69,6 +78,6 @@ export function registerScriptModeHandlers(
     finish({ name: scriptPath, passed: false, abortReason, bootToReadyMs: 0, totalMs, steps: [] });
   const late =
     `runTimedOut: no result within ${timeoutMs}ms. ` + 'The app is most likely blocked on a dialog nothing can answer.';
-  setTimeout(() => abort(late, timeoutMs), timeoutMs).unref();
+  atTime(Date.now() + timeoutMs, () => abort(late, timeoutMs));
   return { finish, abort: (abortReason) => abort(abortReason) };
 }

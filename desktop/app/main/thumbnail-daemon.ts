@@ -39,8 +39,10 @@ export class ThumbnailDaemon {
     const file = join(tmpdir(), `td-${Math.random().toString(36).slice(2)}.json`);
     const daemon = spawn(program, ['--port', '0'], { detached: true });
     this.#process = daemon;
-    daemon.once('error', ({ message }) => {
-      log.logToRenderer('logger', 'error', `thumbnail-daemon: ${message}`);
+    daemon.once('error', ({ message, code }: NodeJS.ErrnoException) => {
+      // A clone can be without one, which is no failure.
+      if (code === 'ENOENT') log.logToRenderer('logger', 'log', `Files show without small pictures: no ${program}`);
+      else log.logToRenderer('logger', 'error', `thumbnail-daemon: ${message}`);
       this.#process = undefined;
     });
     daemon.stderr.on('data', (text: Buffer) => {

@@ -8,6 +8,8 @@ export interface BrowserOptions {
   program: string;
   /** Where it keeps what pages store; two running browsers can't share one. */
   profile: string;
+  /** Where it puts what it needs while it runs; the system's own folder for that when absent. */
+  tempFolder?: string | undefined;
   /** Draws windows in memory only. */
   headless?: boolean;
   /** Opens a port for test clients; "0" lets the browser choose one. */
@@ -59,6 +61,7 @@ export class BrowserProcess {
   constructor(options: BrowserOptions, address: string, place: string[]) {
     this.#child = spawn(options.program, ['--remote-debugging-pipe', ...flags(options), ...place, `--app=${address}`], {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      env: { ...process.env, ...(options.tempFolder && { TMPDIR: options.tempFolder, TEMP: options.tempFolder }) },
     });
     this.#child
       .stderr!.setEncoding('utf8')
