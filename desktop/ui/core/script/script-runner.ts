@@ -164,7 +164,8 @@ function failed(error: unknown): StepEnding {
 async function within<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<undefined>((resolve) => {
-    timer = setTimeout(() => resolve(undefined), ms);
+    // Timers hold 24 days; one that is set for longer rings at once.
+    timer = setTimeout(() => resolve(undefined), Math.min(ms, 2 ** 31 - 1));
   });
   const first = await Promise.race([work, timeout]);
   clearTimeout(timer);
