@@ -97,7 +97,7 @@ export class CommandInvoker {
     const firstMessage = currentMessageSeq();
     const { CallerDecided, PromptUser } = InteractionMode;
     const mode = payload['interaction'] === CallerDecided ? CallerDecided : PromptUser;
-    this.decisionBroker.beginScope(mode, payload['answers'] as Record<string, string> | undefined);
+    this.decisionBroker.beginScope(mode, payload['answers'] as Record<string, string> | undefined, id);
     this.perfRecorder.beginScope();
     const ending = await this.commandBus.dispatch(id, payload as unknown as CommandPayloads[CommandId]).then(
       (wentAhead) => judge(wentAhead, this.decisionBroker.endScope(), firstMessage),

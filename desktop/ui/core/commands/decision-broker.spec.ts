@@ -67,6 +67,13 @@ it('gathers the details of overlapping interactive runs in the outer one', () =>
   expect(broker.getDetail('outer')).toBeUndefined();
 });
 
+it('keeps what views refresh on the side out of the result of another command', () => {
+  broker.beginScope(PromptUser, {}, 'session.login');
+  broker.reportDetailOf('files.refresh-all', 'refreshResult', 'refreshed');
+  broker.reportDetailOf('session.login', 'loginResult', 'signedIn');
+  expect(broker.endScope().details).toEqual({ loginResult: 'signedIn' });
+});
+
 it.each([
   [[CallerDecided], PromptUser],
   [[PromptUser], CallerDecided],

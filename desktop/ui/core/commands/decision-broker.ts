@@ -12,6 +12,8 @@ export interface ScopeResult {
 }
 
 interface DecisionScope extends ScopeResult {
+  /** What was asked for by name. */
+  command: string;
   mode: InteractionMode;
   answers: Readonly<Record<string, string>>;
   /** How many further invocations run inside this one. */
@@ -28,9 +30,9 @@ export class DecisionBroker {
   private scope: DecisionScope | undefined;
 
   /** For the command invoker alone, which always calls `endScope` too. */
-  beginScope(mode: InteractionMode, answers: Readonly<Record<string, string>> = {}): void {
+  beginScope(mode: InteractionMode, answers: Readonly<Record<string, string>> = {}, command = ''): void {
     if (!this.scope) {
-      this.scope = { mode, answers, depth: 0, details: {} };
+      this.scope = { command, mode, answers, depth: 0, details: {} };
       return;
     }
     // Checked at every depth: a caller with answers of its own must never be run under another's.
@@ -82,6 +84,14 @@ export class DecisionBroker {
    */
   reportDetail(key: string, value: unknown): void {
     if (this.scope) this.scope.details[key] = value;
+  }
+
+  /**
+   * The same for a command that views also run on the side, such as a refresh: only who asked for that very command
+   * hears of it.
+   */
+  reportDetailOf(command: string, key: string, value: unknown): void {
+    if (this.scope?.command === command) this.reportDetail(key, value);
   }
 
   /** What a flow reported earlier in the same run. */

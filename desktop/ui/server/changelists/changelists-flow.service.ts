@@ -126,16 +126,17 @@ export class ChangelistsUIFlowService implements CommandContributor {
 
   private async refresh(command: CommandId, workdir: string, work: () => Promise<boolean>): Promise<boolean> {
     const key = `${command} ${workdir}`;
+    let isRefreshed = false;
     try {
-      if (!(await work())) return this.stop(ChangelistResult.Failed);
+      isRefreshed = await work();
+      if (isRefreshed) this._refreshFailuresShown.delete(key);
     } catch (error) {
       if (!this._refreshFailuresShown.has(key)) this.steps.refuse(errorToMessage(error));
       this._refreshFailuresShown.add(key);
-      return this.stop(ChangelistResult.Failed);
     }
-    this._refreshFailuresShown.delete(key);
-    this.decisionBroker.reportDetail(CHANGELIST_RESULT_DETAIL_KEY, ChangelistResult.Refreshed);
-    return true;
+    const result = isRefreshed ? ChangelistResult.Refreshed : ChangelistResult.Failed;
+    this.decisionBroker.reportDetailOf(command, CHANGELIST_RESULT_DETAIL_KEY, result);
+    return isRefreshed;
   }
 
   private stop(result: ChangelistResult): false {

@@ -1,6 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { ErrorCategory, ErrorCodeClients, errorToMessage, OrvikError } from '../../backend/index.ts';
-import { DecisionBroker, describePathsSelection, FlowSteps, LoadingOverlayService } from '../../core/index.ts';
+import {
+  CommandId,
+  DecisionBroker,
+  describePathsSelection,
+  FlowSteps,
+  LoadingOverlayService,
+} from '../../core/index.ts';
 import { buildServerDataReport, FilesService, findUnknownPaths } from '../../server-data/index.ts';
 
 /** What callers by name wish of a refresh. */
@@ -43,26 +49,30 @@ export class RefreshFlows {
 
   requestAllFilesUIFlow(workdir: string, patterns: string[], wishes: RefreshWishes = {}): Promise<boolean> {
     const { syncedOnly, clearCache, dir } = wishes;
-    return this.refresh(() => this.xqFilesService.requestAllFiles(workdir, patterns, syncedOnly, clearCache, dir));
+    return this.refresh(CommandId.FilesRefreshAll, () =>
+      this.xqFilesService.requestAllFiles(workdir, patterns, syncedOnly, clearCache, dir),
+    );
   }
 
   requestOpenFilesUIFlow(workdir: string, pattern: string, outdatedOnly = false): Promise<boolean> {
-    return this.refresh(() => this.xqFilesService.requestOpenFiles(workdir, pattern, outdatedOnly));
+    return this.refresh(CommandId.FilesRefreshOpen, () =>
+      this.xqFilesService.requestOpenFiles(workdir, pattern, outdatedOnly),
+    );
   }
 
   requestSubdirsUIFlow(workdir: string, directory: string): Promise<boolean> {
-    return this.refresh(() => this.xqFilesService.requestSubdirs(workdir, directory));
+    return this.refresh(CommandId.FilesRefreshSubdirs, () => this.xqFilesService.requestSubdirs(workdir, directory));
   }
 
-  private async refresh(request: () => Promise<unknown>): Promise<boolean> {
+  private async refresh(command: CommandId, request: () => Promise<unknown>): Promise<boolean> {
     try {
       await request();
-      this.decisionBroker.reportDetail('refreshResult', 'refreshed');
+      this.decisionBroker.reportDetailOf(command, 'refreshResult', 'refreshed');
       return true;
     } catch (error) {
       // Then the folders of the server are not those of the workspace, and nobody can do anything about it here.
       const isNoFailure = isMapTwisted(error);
-      this.decisionBroker.reportDetail('refreshResult', isNoFailure ? 'mapTwisted' : 'failed');
+      this.decisionBroker.reportDetailOf(command, 'refreshResult', isNoFailure ? 'mapTwisted' : 'failed');
       if (!isNoFailure) this.steps.refuse(errorToMessage(error));
       return false;
     }

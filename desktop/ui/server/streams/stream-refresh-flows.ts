@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { FlowSteps } from '../../core/index.ts';
+import { CommandId, DecisionBroker, FlowSteps } from '../../core/index.ts';
 import { ChangelistsService, FilesService, streamShortName, XQStreamService } from '../../server-data/index.ts';
 import { StreamResult, StreamSteps } from './stream-steps.ts';
 
@@ -7,6 +7,7 @@ import { StreamResult, StreamSteps } from './stream-steps.ts';
 @Injectable({ providedIn: 'root' })
 export class StreamRefreshFlows {
   private readonly steps = inject(FlowSteps);
+  private readonly decisionBroker = inject(DecisionBroker);
   private readonly streamSteps = inject(StreamSteps);
   private readonly xqStreamService = inject(XQStreamService);
   private readonly xqFilesService = inject(FilesService);
@@ -14,14 +15,14 @@ export class StreamRefreshFlows {
 
   /** Views ask for this by themselves, so a failure is nobody's news. */
   refreshUIFlow(workdir: string, currentStream: string): Promise<boolean> {
-    return this.refreshQuietly(workdir, currentStream, async () => {
+    return this.refreshQuietly(CommandId.StreamRefresh, workdir, currentStream, async () => {
       await this.streamSteps.refreshStreamData(workdir, currentStream);
       await this.xqStreamService.requestStreamPaths(workdir, currentStream);
     });
   }
 
   refreshCurrentStatusUIFlow(workdir: string, currentStream: string): Promise<boolean> {
-    return this.refreshQuietly(workdir, currentStream, () =>
+    return this.refreshQuietly(CommandId.StreamStatusRefresh, workdir, currentStream, () =>
       this.xqStreamService.requestCurrentStreamStatus(workdir, currentStream),
     );
   }
@@ -46,7 +47,12 @@ export class StreamRefreshFlows {
     return this.streamSteps.end(StreamResult.SpecReverted, { stream });
   }
 
-  private async refreshQuietly(workdir: string, stream: string, refresh: () => Promise<unknown>): Promise<boolean> {
+  private async refreshQuietly(
+    command: CommandId,
+    workdir: string,
+    stream: string,
+    refresh: () => Promise<unknown>,
+  ): Promise<boolean> {
     if (!workdir || !stream) return false;
     try {
       await refresh();
@@ -54,6 +60,7 @@ export class StreamRefreshFlows {
       console.warn(`${workdir} could not refresh its streams`, error);
       return false;
     }
-    return this.streamSteps.end(StreamResult.Refreshed);
+    this.decisionBroker.reportDetailOf(command, 'streamResult', StreamResult.Refreshed);
+    return true;
   }
 }
