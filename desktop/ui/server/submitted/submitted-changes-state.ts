@@ -52,6 +52,7 @@ export class SubmittedChangesState {
   /** How many changelists to ask for. */
   private readonly pageCount = signal(_LOAD_INCREMENT);
   readonly isLoadingMore = signal(false);
+  private ownRefreshes = 0;
   readonly hasMoreClsToLoad = computed(() => {
     const count = this.changelists().length;
     return !count || (this.pageCount() < _MAX_CLS_TO_LOAD && count === this.pageCount());
@@ -89,7 +90,7 @@ export class SubmittedChangesState {
       .subscribe((value) => this.applyExchanges(value.getContents()));
     this.changelistsService.onLoadSubmittedChangelists$
       .pipe(here(), takeUntilDestroyed())
-      .subscribe((value) => this.reply.set(value.getContents()));
+      .subscribe((value) => this.take(value.getContents()));
     inject(XQStreamService)
       .onFinishSwitch$.pipe(here(), takeUntilDestroyed())
       .subscribe((value) => value.getContents() && this.requestAll(value.getCwd()));
@@ -122,9 +123,17 @@ export class SubmittedChangesState {
     await Promise.all([this.refreshList(), this.steps.attempt(() => this.exchangesService.loadExchanges(workdir))]);
   }
 
+  /** Whoever else looks for news, as after a submit, reads the newest ones alone. */
+  private take(reply: ProtoCmdListChangelistsSubmitted): void {
+    this.reply.set(reply);
+    if (!this.ownRefreshes && this.pageCount() > _LOAD_INCREMENT) void this.refreshList();
+  }
+
   /** The command tells its own failures; the list stays then. */
-  private refreshList(): Promise<boolean> {
-    return this.commands.run(CommandId.ChangelistRefreshSubmitted, { max: this.pageCount() });
+  private async refreshList(): Promise<void> {
+    this.ownRefreshes++;
+    await this.commands.run(CommandId.ChangelistRefreshSubmitted, { max: this.pageCount() });
+    this.ownRefreshes--;
   }
 
   async loadMoreCls(): Promise<void> {
