@@ -1,6 +1,7 @@
 import { withLock } from '../database.ts';
 import type { Report } from '../reply.ts';
 import { findChangelist } from '../server/changelists.ts';
+import { forbidWriting } from '../server/disk.ts';
 import { noteExchange, syncedAt } from '../server/exchanges.ts';
 import { hadAt, hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
@@ -9,15 +10,14 @@ import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
 import { markMoment } from '../store/working-copy.ts';
+import { bringFiles, itemOf, type Change } from './bringing.ts';
 import { finishClosing } from './closing.ts';
-import { sortSteps, type Sorted } from './sorting.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteOrigins } from './origins.ts';
 import { progressOf } from './progress.ts';
 import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
+import { sortSteps, type Sorted } from './sorting.ts';
 import { type Work } from './work.ts';
-import { forbidWriting } from '../server/disk.ts';
-import { bringFiles, itemOf, type Change } from './bringing.ts';
 
 export interface How {
   report: Report;

@@ -5,6 +5,7 @@ import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
+import { allowWriting, fileOnDisk } from '../server/disk.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { Opener } from '../server/opening.ts';
 import { isDeleted } from '../server/revisions.ts';
@@ -14,7 +15,6 @@ import type { Given } from '../settings.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { openStore, type Store } from '../store/state.ts';
 import { touch } from '../store/touch.ts';
-import { allowWriting, fileOnDisk } from '../server/disk.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
 export function checkOut(input: Given & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {

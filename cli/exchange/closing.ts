@@ -1,14 +1,14 @@
 import { chmodSync } from 'node:fs';
 import { withLock } from '../database.ts';
+import { fileOnDisk } from '../server/disk.ts';
 import { findHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
-import { learn } from '../store/scan-cache.ts';
 import type { Known } from '../store/folder-scan.ts';
+import { learn } from '../store/scan-cache.ts';
 import { stampOf } from '../store/stamps.ts';
 import type { Item } from '../store/tree.ts';
-import { type Work } from './work.ts';
-import { fileOnDisk } from '../server/disk.ts';
 import { contentAt } from './bringing.ts';
+import { type Work } from './work.ts';
 
 /** Files that were written to so recently may have been written to again without showing another time. */
 const restTime = 2100;

@@ -18,12 +18,12 @@ import { change, type State } from '../store/state.ts';
 import { editTree, TreeReader } from '../store/tree.ts';
 import { addVersion } from '../store/versions.ts';
 import { carryOut, checkLost, planRestore } from '../store/working-copy.ts';
+import { itemOf } from './bringing.ts';
 import { descriptionOf, saveChanges } from './experiment.ts';
 import type { Edit } from './replay.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
 import { typeFor } from './upload.ts';
 import { openWork } from './work.ts';
-import { itemOf } from './bringing.ts';
 
 /** Begins an experiment that holds what is shelved in a changelist, and checks it out. Nothing is opened on the server. */
 export async function unshelveToExperiment(

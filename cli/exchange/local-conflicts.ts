@@ -10,8 +10,8 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { withLock } from '../store/lock.ts';
 import { openStore, pathIn } from '../store/state.ts';
-import { syncType } from './sorting.ts';
 import { readNotes, writeNotes } from './notes.ts';
+import { syncType } from './sorting.ts';
 
 export function listLocalConflicts({ workdir }: { workdir: string }): ProtoCmdListConflictsLocal {
   const sets = readNotes(openStore(workdir)).conflicts ?? [];

@@ -8,12 +8,14 @@ import {
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
+import { allowWriting, fileOnDisk } from '../server/disk.ts';
 import { noteExchange, syncedAt } from '../server/exchanges.ts';
 import { isExecutable } from '../server/file-type.ts';
 import { findHad, hadBelow, type Had } from '../server/have.ts';
 import { findOpen, openFiles, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
 import { findRevision, isDeleted } from '../server/revisions.ts';
+import { placesOf } from '../server/site.ts';
 import { changedSince } from '../server/sync-plan.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
@@ -23,13 +25,11 @@ import { readState, type State } from '../store/state.ts';
 import { Bit } from '../store/status-bits.ts';
 import { findVersion } from '../store/timeline.ts';
 import { differences, TreeReader } from '../store/tree.ts';
+import { contentAt } from './bringing.ts';
 import { finishClosing } from './closing.ts';
 import { originFinder } from './origins.ts';
 import { rootOf } from './replay.ts';
 import { openWork, type Work } from './work.ts';
-import { allowWriting, fileOnDisk } from '../server/disk.ts';
-import { placesOf } from '../server/site.ts';
-import { contentAt } from './bringing.ts';
 
 // All of these commands find places where a file may differ from what the workspace had from the server, each in its own
 // way. What then differs is opened.

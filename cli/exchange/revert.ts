@@ -4,6 +4,7 @@ import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { contentPath } from '../server/contents.ts';
+import { fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { filesBelow } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
 import { closeFile, openFiles, openFilesAt, putOpen, type OpenFile } from '../server/opened.ts';
@@ -13,11 +14,10 @@ import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
+import { bringFiles, contentAt, type Change } from './bringing.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteInVersion } from './taking.ts';
 import { openWork, type Work } from './work.ts';
-import { fileOnDisk, forbidWriting } from '../server/disk.ts';
-import { bringFiles, contentAt, type Change } from './bringing.ts';
 
 type Input = Given & { files: string[] };
 

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { contentPath, type ContentWriter } from '../server/contents.ts';
+import { allowWriting, fileOnDisk } from '../server/disk.ts';
 import { isExclusive, isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, noteHad, type Had } from '../server/have.ts';
 import { closeFile, findOpen, openElsewhere, putOpen, type OpenFile } from '../server/opened.ts';
@@ -12,10 +13,9 @@ import { readState, writeState } from '../store/state.ts';
 import { TreeReader } from '../store/tree.ts';
 import type { Plan } from '../store/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
+import { bringFiles, contentAt, itemOf, type Change } from './bringing.ts';
 import { replay, type Edit } from './replay.ts';
 import { type Work } from './work.ts';
-import { allowWriting, fileOnDisk } from '../server/disk.ts';
-import { bringFiles, contentAt, itemOf, type Change } from './bringing.ts';
 
 /** A content of the server, or none for a file that is gone. */
 export type Content = Pick<Revision, 'hash' | 'size' | 'type'> | undefined;

@@ -1,8 +1,8 @@
+import { isBlurhashValid } from 'blurhash';
 import assert from 'node:assert/strict';
 import { existsSync, readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { isBlurhashValid } from 'blurhash';
 import sharp from 'sharp';
 import { Team } from '../testing.ts';
 

@@ -8,10 +8,10 @@ import { fill } from '../fill.ts';
 import { contentPath } from '../server/contents.ts';
 import { filesBelow } from '../server/files.ts';
 import { findRevisionAt, isDeleted, type Revision } from '../server/revisions.ts';
+import { placesOf } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
 import { openWork } from './work.ts';
-import { placesOf } from '../server/site.ts';
 
 const edge = 512;
 const extensions = ['.png', '.jpg'];

@@ -1,6 +1,6 @@
 import { relative, sep } from 'node:path';
-import { openSite, type Site } from '../server/site.ts';
 import { leadsOut, realPath } from '../paths.ts';
+import { openSite, type Site } from '../server/site.ts';
 import type { Given } from '../settings.ts';
 import { openStore, type Store } from '../store/state.ts';
 

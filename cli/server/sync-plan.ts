@@ -1,5 +1,4 @@
 import { Failure } from '../failure.ts';
-import { findChangelist } from './changelists.ts';
 import { hadAt, hadBelow, type Had } from './have.ts';
 import { openFiles, type OpenFile } from './opened.ts';
 import { filesAt, findRevisionAt, isDeleted, within, type Revision } from './revisions.ts';
@@ -35,14 +34,14 @@ const newest = ({ server }: Site): number =>
   (server.db.prepare('SELECT max(number) AS last FROM change WHERE submitted = 1').get() as { last: number | null })
     .last ?? 0;
 
-/** The changelist that a text names: it need not have been submitted, but there must have been one. */
+/** The changelist that a text names. It need not have been submitted: what counts is what was there when it was made. */
 export function changeFor(site: Site, text: string | undefined): number {
   const last = newest(site);
   if (!text || text === 'head' || text === '#head') return last;
-  const number = /^@?(\d+)$/.exec(text)?.[1];
-  if (!number) throw new Failure('labelUnknown', `There is no changelist or label "${text}".`);
-  if (Number(number) > last) findChangelist(site.server, Number(number));
-  return Math.min(Number(number), last);
+  const number = Number(/^@?(\d+)$/.exec(text)?.[1] ?? Infinity);
+  const isKnown = number <= last || site.server.db.prepare('SELECT 1 FROM change WHERE number = ?').get(number);
+  if (!isKnown) throw new Failure('labelUnknown', `There is no changelist or label "${text}".`);
+  return Math.min(number, last);
 }
 
 /** Finds out what brings a client workspace to a changelist, in the order of the paths. */

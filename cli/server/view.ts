@@ -1,6 +1,6 @@
-import { decodeName, encodeName } from './depots.ts';
 import type { Client } from './clients.ts';
 import type { Server } from './db.ts';
+import { decodeName, encodeName } from './depots.ts';
 import { findStream, type Stream } from './streams.ts';
 
 /**

@@ -7,8 +7,8 @@ import { remember } from '../../keyring.ts';
 import { configure, settingsFor, type Given } from '../../settings.ts';
 import { allClients, findClient, putClient } from '../clients.ts';
 import { signedIn } from '../session.ts';
-import { configReply } from './settings.ts';
 import { seconds } from '../time.ts';
+import { configReply } from './settings.ts';
 
 interface Wanted extends Given {
   name: string;
