@@ -6,6 +6,7 @@ import { noteExchange, syncedAt } from '../server/exchanges.ts';
 import { hadAt, hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { changedSince, checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
+import { isSafePath } from '../server/view.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
@@ -155,6 +156,7 @@ function hadEdits(work: Work, state: State, since: number | undefined): Edit[] {
   return [...new Set([...changed, ...had.keys()])].flatMap((local): Edit[] => {
     const file = had.get(local);
     const path = inStore(local);
-    return rules.covers(path) ? [[path, file && itemOf({ ...file, time: Date.now() })]] : [];
+    const isOurs = isSafePath(local) && rules.covers(path);
+    return isOurs ? [[path, file && itemOf({ ...file, time: Date.now() })]] : [];
   });
 }

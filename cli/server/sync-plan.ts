@@ -3,6 +3,7 @@ import { hadAt, hadBelow, type Had } from './have.ts';
 import { openFiles, type OpenFile } from './opened.ts';
 import { filesAt, findRevisionAt, isDeleted, within, type Revision } from './revisions.ts';
 import type { Site } from './site.ts';
+import { isSafePath } from './view.ts';
 
 /** One file that a sync has to change. */
 export interface SyncStep {
@@ -61,7 +62,7 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   for (const local of new Set([...targets.keys(), ...had.keys()])) {
     const [now, target] = [had.get(local), targets.get(local)];
     const to = target && !isDeleted(target) ? target : undefined;
-    if (!to && !now) continue;
+    if ((!to && !now) || !isSafePath(local)) continue;
     if (!wanted.force && to && now?.path === to.path && now.rev === to.rev) continue;
     steps.push({ local, had: now, to });
   }
