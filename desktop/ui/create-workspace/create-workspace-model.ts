@@ -1,4 +1,4 @@
-import { type ConnectionState, joinPath, normalizePath } from '../core/index.ts';
+import { type ConnectionState, joinPath, tidyPath } from '../core/index.ts';
 
 /** The ways to a new workspace. */
 export const CreateWorkspaceMode = {
@@ -88,8 +88,8 @@ type SessionLocation = Pick<CreateWorkspaceSession, 'mode' | 'name' | 'parentDir
 
 /** The folder that becomes the workspace. */
 export function resolveSessionTargetPath(session: SessionLocation): string {
-  if (session.mode === CreateWorkspaceMode.Existing) return normalizePath(session.rootdir ?? '');
-  return session.includeNameInPath ? joinPath(session.parentDir, session.name) : normalizePath(session.parentDir);
+  if (session.mode === CreateWorkspaceMode.Existing) return tidyPath(session.rootdir ?? '');
+  return session.includeNameInPath ? joinPath(session.parentDir, session.name) : tidyPath(session.parentDir);
 }
 
 /** The local store inside that folder. */

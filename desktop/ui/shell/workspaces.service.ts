@@ -10,6 +10,7 @@ import {
   joinPath,
   loadFile,
   saveFile,
+  tidyPath,
   type WorkdirValue,
 } from '../core/index.ts';
 import { OvkWorkspaceService } from '../versions/index.ts';
@@ -145,7 +146,7 @@ export const trimWorkspaceName = ({ name, workdir }: StoredWorkspace): string =>
 async function getNameForWorkspace(folder: string): Promise<string> {
   const repo = await cmdDescribeRepo(folder).catch(() => undefined);
   const name = repo?.getInfo()?.getWorkspace()?.getName();
-  return name?.trim() ? name : canonicalPath(folder).split('/').filter(Boolean).at(-1)!;
+  return name?.trim() ? name : tidyPath(folder).split('/').filter(Boolean).at(-1)!;
 }
 
 /** A workspace whose own folder is gone shows a question mark. */

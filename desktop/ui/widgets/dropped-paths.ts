@@ -1,4 +1,4 @@
-import { host, isFileDrag, normalizePath, relativePath, resolvePath } from '../core/index.ts';
+import { host, isFileDrag, tidyPath, relativePath, resolvePath } from '../core/index.ts';
 
 /** Files that a window drags are hidden from the program's other windows, so they are noted where all can read. */
 const DRAGGED_PATHS_KEY = 'filebrowser.dragged';
@@ -14,12 +14,12 @@ export async function extractDraggedPaths(event: DragEvent): Promise<string[]> {
   const files = [...event.dataTransfer.files];
   if (!files.length) return JSON.parse(localStorage.getItem(DRAGGED_PATHS_KEY) ?? '[]') as string[];
   const paths = await Promise.all(files.map((file) => host().pathOfFile(file)));
-  return [...new Set(paths.filter(Boolean).map(normalizePath))];
+  return [...new Set(paths.filter(Boolean).map(tidyPath))];
 }
 
 /** Those paths that lie in a workspace, as seen from its root. The root itself is none of them. */
 export function pathsInWorkspace(workdir: string, paths: readonly string[]): string[] {
   return paths
-    .map((path) => relativePath(workdir, normalizePath(path)))
+    .map((path) => relativePath(workdir, tidyPath(path)))
     .filter((path) => path !== '' && path.split('/')[0] !== '..' && resolvePath(path) !== path);
 }

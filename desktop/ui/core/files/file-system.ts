@@ -3,7 +3,7 @@ import type { FileStatus } from '../../../app/shared/bridge.ts';
 import { errorToMessage } from '../../backend/index.ts';
 import { host } from '../system/host.ts';
 import { fromBase64, toBase64 } from './base64.ts';
-import { basename, normalizePath } from './paths.ts';
+import { basename, tidyPath } from './paths.ts';
 import { isProtectedPath } from './protected-paths.ts';
 
 export type { FileStatus };
@@ -187,7 +187,7 @@ export async function deletePathTree(path: string): Promise<void> {
 }
 
 export function toFileUrl(path: string): string {
-  const place = normalizePath(path).replace(/^(?!\/)/, '/');
+  const place = tidyPath(path).replace(/^(?!\/)/, '/');
   const url = encodeURI(place.toWellFormed()).replaceAll('?', '%3F').replaceAll('#', '%23');
   // A Windows share carries its server at the front already.
   return `file:${url.startsWith('//') ? '' : '//'}${url}`;

@@ -1,5 +1,5 @@
 import { host } from '../system/host.ts';
-import { joinPath, normalizePath, parsePath, resolvePath } from './paths.ts';
+import { joinPath, tidyPath, parsePath, resolvePath } from './paths.ts';
 
 /** What a listing shows; the members are added up. */
 export const DirListFlags = { DIRS: 1, FILES: 2, HIDDEN: 4, BROWSE_REPOS: 8, NO_RECURSIVE: 16 } as const;
@@ -46,7 +46,7 @@ const litterOf = {
 
 function isRootFolder(folder: string): boolean {
   const resolved = resolvePath(folder);
-  return resolved === normalizePath(parsePath(resolved).root);
+  return resolved === tidyPath(parsePath(resolved).root);
 }
 
 /** The entries of one folder in the system's own order, without what only the system cares about. */

@@ -1,5 +1,6 @@
 import { installNodeHost } from '../../testing/node-host.ts';
 import * as paths from './paths.ts';
+import { toFileUrl } from './file-system.ts';
 import { isProtectedPath } from './protected-paths.ts';
 
 const {
@@ -39,6 +40,20 @@ it('keeps paths in one form on Linux and macOS', () => {
   expect(['Shot.PNG', '.bashrc', 'Makefile', 'a.tar.GZ'].map(extensionOf)).toEqual(['png', '', '', 'gz']);
   expect(extnameLower('a.tar.GZ')).toBe('.gz');
   expect(basename('/a/b/')).toBe('b');
+});
+
+it('leads to a file whose name holds a backslash, and to no other', () => {
+  installNodeHost({ boot: { platform: 'linux', cwd: '/work' } });
+  const name = String.raw`back\slash.txt`;
+  const path = joinPath('/work/', name);
+  expect([path, basename(path), parentPath(path), relativePath('/work', path), paths.resolvePath(name)]).toEqual([
+    `/work/${name}`,
+    name,
+    '/work',
+    name,
+    path,
+  ]);
+  expect(toFileUrl(path)).toBe('file:///work/back%5Cslash.txt');
 });
 
 it('keeps paths in one form on Windows', () => {

@@ -12,12 +12,22 @@ export const sep = (): string => systemRules().sep;
 /** What a path in normal form never holds; spares most paths the full treatment. */
 const unusual = /\\|\/\/|(?:^|\/)\.\.?(?:\/|$)|\/$|^[A-Za-z]:(?!\/)/;
 
-export function normalizePath(path: string): string {
+/** For paths that come from the disk or lead to it: outside Windows, a backslash in a name is a sign like any other. */
+export function tidyPath(path: string): string {
   if (path === '.') return '';
   if (path === '' || !unusual.test(path)) return path;
-  const normal = systemRules().normalize(path).replaceAll('\\', '/');
-  const isRoot = onWindows() ? normal.length <= 3 : normal === '/';
-  return normal.endsWith('/') && !isRoot ? normal.slice(0, -1) : normal;
+  const normal = systemRules().normalize(path);
+  return withoutEnd(onWindows() ? normal.replaceAll('\\', '/') : normal);
+}
+
+/** For paths of which nobody knows on what system they were written: every backslash separates. */
+export function normalizePath(path: string): string {
+  return withoutEnd(tidyPath(path).replaceAll('\\', '/'));
+}
+
+function withoutEnd(path: string): string {
+  const isRoot = onWindows() ? path.length <= 3 : path === '/';
+  return path.endsWith('/') && !isRoot ? path.slice(0, -1) : path;
 }
 
 export function toNativePath(path: string): string {
@@ -27,19 +37,19 @@ export function toNativePath(path: string): string {
 export function joinPath(...pieces: string[]): string {
   const joined = pieces.filter(Boolean).join('/');
   if (joined && !unusual.test(joined)) return joined;
-  return normalizePath(systemRules().join(...pieces));
+  return tidyPath(systemRules().join(...pieces));
 }
 
 export function parentPath(path: string): string {
-  return normalizePath(systemRules().dirname(path));
+  return tidyPath(systemRules().dirname(path));
 }
 
 export function resolvePath(...pieces: string[]): string {
-  return normalizePath(systemRules().resolve(host().boot.cwd, ...pieces));
+  return tidyPath(systemRules().resolve(host().boot.cwd, ...pieces));
 }
 
 export function relativePath(from: string, to: string): string {
-  return normalizePath(systemRules().relative(host().boot.cwd, from, to));
+  return tidyPath(systemRules().relative(host().boot.cwd, from, to));
 }
 
 /** The extension with its dot, in lower case. */

@@ -1,6 +1,6 @@
 import { host } from '../system/host.ts';
 import { isDirectoryPath, lstatMany } from '../files/file-system.ts';
-import { joinPath, normalizePath, parentPath, relativePath, resolvePath } from '../files/paths.ts';
+import { joinPath, tidyPath, parentPath, relativePath, resolvePath } from '../files/paths.ts';
 
 /** A folder of the disk, and the workspace that it belongs to. */
 export interface DiskNavigation {
@@ -51,11 +51,11 @@ function singleBackslashes(path: string): string {
 /** What a person typed or pasted, as a path in normal form. */
 export function sanitizeAddress(text: string): string {
   const known = ['Desktop', 'Documents', 'Downloads'].find((name) => name.toLowerCase() === text.toLowerCase());
-  if (known) return joinPath(host().boot.home.replaceAll('\\', '/'), known);
+  if (known) return joinPath(host().boot.home, known);
   // Only a quoted path loses its quotes: the name of a folder may end with one.
   let path = fromFileAddress(text.replace(/^"(.*?)"?$/s, '$1'));
   if (host().boot.platform === 'win32') path = singleBackslashes(path).replace(/^[a-z]:$/i, '$&\\');
-  return normalizePath(path);
+  return tidyPath(path);
 }
 
 /** The nearest of these folders that holds a folder ".orvik", asked for in one go: every move waits for this. */

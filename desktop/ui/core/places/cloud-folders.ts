@@ -1,6 +1,6 @@
 import { host } from '../system/host.ts';
 import { loadJsonFile, pathExists } from '../files/file-system.ts';
-import { joinPath, normalizePath } from '../files/paths.ts';
+import { joinPath, tidyPath } from '../files/paths.ts';
 
 export const GOOGLE_DRIVE_NAME = 'Google Drive';
 
@@ -20,7 +20,7 @@ export function dropboxAccounts(info: DropboxInfo): CloudFolder[] {
   return accounts.flatMap(([kind, account]) => {
     const path = account?.root_path || account?.path;
     const name = accounts.length > 1 ? (accountNames[kind] ?? kind) : 'Dropbox';
-    return path ? [{ name, path: normalizePath(path) }] : [];
+    return path ? [{ name, path: tidyPath(path) }] : [];
   });
 }
 

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { deleteFileForced, loadJsonFile, saveJsonFile } from '../files/file-system.ts';
-import { joinPath, normalizePath } from '../files/paths.ts';
+import { joinPath, tidyPath } from '../files/paths.ts';
 import { ProfilePathService } from '../prefs/profile-path.service.ts';
 import { GOOGLE_DRIVE_NAME, findDropbox, findGoogleDrive, isInFolder, type CloudFolder } from './cloud-folders.ts';
 import { listVolumes, type Volume } from './drives.ts';
@@ -48,7 +48,7 @@ export class VolumesService {
 
   async hideCloudVolume(path: string): Promise<void> {
     const hidden = await this.hiddenPaths();
-    await saveJsonFile(this.hiddenFile, [...hidden, normalizePath(path)]);
+    await saveJsonFile(this.hiddenFile, [...hidden, tidyPath(path)]);
     const shown = this.cloudVolumes.value;
     this.cloudVolumesHidden.next(shown.some((folder) => folder.path === path) || this.cloudVolumesHidden.value);
     this.cloudVolumes.next(shown.filter((folder) => folder.path !== path));

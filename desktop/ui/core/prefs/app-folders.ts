@@ -1,5 +1,5 @@
 import { manifest } from '../../../app/shared/manifest.ts';
-import { joinPath, normalizePath } from '../files/paths.ts';
+import { joinPath, tidyPath } from '../files/paths.ts';
 import { host } from '../system/host.ts';
 
 /** The folder of the program's own files. */
@@ -19,7 +19,7 @@ const belowHome: Record<string, string> = {
 export function getPath(name: string): string {
   const { home, specialFolders } = host().boot;
   const folder = specialFolders[name] ?? '';
-  if (!folder.startsWith('\\\\')) return normalizePath(folder);
+  if (!folder.startsWith('\\\\')) return tidyPath(folder);
   return name in belowHome ? joinPath(home, belowHome[name]!) : '';
 }
 

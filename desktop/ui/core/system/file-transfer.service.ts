@@ -1,11 +1,18 @@
 import { inject, Injectable } from '@angular/core';
 import { DecisionBroker } from '../commands/decision-broker.ts';
 import { deletePathTree, pathExists } from '../files/file-system.ts';
-import { basename, extnameLower, joinPath, normalizePath, parentPath } from '../files/paths.ts';
+import { basename, extnameLower, joinPath, tidyPath, parentPath } from '../files/paths.ts';
 import { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
 import { host } from './host.ts';
 
 type Answer = 'replace' | 'keep-both';
+type AnswerToNamesakes = 'keep-all' | 'first';
+
+/** Where the case of letters makes no difference, "A.png" and "a.png" are in each other's way. */
+const placeOf = (folder: string, path: string): string => {
+  const place = joinPath(folder, basename(path));
+  return host().boot.platform === 'linux' ? place : place.toLowerCase();
+};
 
 /** "harbour.png", then "harbour (2).png" … until nothing of that name is there. */
 async function freeName(folder: string, name: string): Promise<string> {
@@ -33,9 +40,9 @@ export class FileTransferService {
   private readonly overlay = inject(LoadingOverlayService);
 
   async run(copy: boolean, paths: string[], folder: string): Promise<void> {
-    const target = normalizePath(folder);
+    const target = tidyPath(folder);
     // Moving a file to where it is changes nothing; copying it there makes a second one.
-    const items = paths.map(normalizePath).filter((path) => copy || parentPath(path) !== target);
+    const items = paths.map(tidyPath).filter((path) => copy || parentPath(path) !== target);
     const trapped = items.find((path) => `${target}/`.startsWith(`${path}/`));
     if (trapped) throw new Error(`A folder can't go into itself: '${trapped}'.`);
 
@@ -44,19 +51,46 @@ export class FileTransferService {
       if (parentPath(path) !== target && (await pathExists(joinPath(target, basename(path))))) taken.push(path);
     const answer = taken.length ? await this.ask(taken, target) : 'keep-both';
     if (!answer) return;
+    const wanted = await this.chooseAmongNamesakes(items, target);
+    if (!wanted) return;
 
     this.overlay.show(copy ? 'Copying Files' : 'Moving Files');
+    const placed = new Set<string>();
     try {
-      for (const [done, path] of items.entries()) {
+      for (const [done, path] of wanted.entries()) {
         this.overlay.setMessage(path, true);
-        this.overlay.setProgress(done / items.length);
-        if (answer === 'replace' && taken.includes(path)) await host().call('trash', joinPath(target, basename(path)));
+        this.overlay.setProgress(done / wanted.length);
+        const there = joinPath(target, basename(path));
+        // What this run has put there itself is nothing that anybody wanted replaced.
+        const isOld = answer === 'replace' && taken.includes(path) && !placed.has(placeOf(target, path));
+        if (isOld && (await pathExists(there))) await host().call('trash', there);
         const free = await freeName(target, basename(path));
         await (copy ? host().call('copy', path, free) : move(path, free));
+        placed.add(placeOf(target, free));
       }
     } finally {
       this.overlay.hide();
     }
+  }
+
+  /** Items from several folders can have one name. Nothing when they are to stay where they are. */
+  private async chooseAmongNamesakes(items: string[], folder: string): Promise<string[] | undefined> {
+    const places = items.map((path) => placeOf(folder, path));
+    const firsts = items.filter((_, at) => places.indexOf(places[at]!) === at);
+    if (firsts.length === items.length) return items;
+    const namesakes = items.filter((_, at) => places.indexOf(places[at]!) !== places.lastIndexOf(places[at]!));
+    const names = [...new Set(namesakes.map((path) => `"${basename(path)}"`))];
+    const answer = (await this.decisions.decide({
+      id: 'files.transfer.namesakes',
+      title: 'Keep All of One Name?',
+      prompt: `${namesakes.length} of these items are named ${names.slice(0, 3).join(', ')}${names.length > 3 ? ' …' : ''}. Kept together, all but the first get a number.`,
+      facts: { namesakes, folder },
+      options: [
+        { id: 'first', label: 'Only the First', enabled: true },
+        { id: 'keep-all', label: 'Keep All', enabled: true },
+      ],
+    })) as AnswerToNamesakes | undefined;
+    return answer && (answer === 'first' ? firsts : items);
   }
 
   private ask(taken: string[], folder: string): Promise<Answer | undefined> {

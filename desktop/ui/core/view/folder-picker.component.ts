@@ -6,7 +6,7 @@ import { tablerArrowUp, tablerFolder } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../backend/index.ts';
 import { makeDir } from '../files/file-system.ts';
 import { DirListFlags, listDir } from '../files/list-dir.ts';
-import { basename, joinPath, normalizePath, parentPath, resolvePath } from '../files/paths.ts';
+import { basename, joinPath, tidyPath, parentPath, resolvePath } from '../files/paths.ts';
 import { sanitizeAddress } from '../navigation/disk-navigation.ts';
 import { DialogFrameComponent } from './dialog-frame.component.ts';
 import { AppButtonComponent } from './orvik-button.component.ts';
@@ -132,7 +132,7 @@ export class FolderPickerComponent {
   protected readonly up = tablerArrowUp;
   protected readonly name = basename;
 
-  protected readonly folder = signal(normalizePath(this.data.startsAt));
+  protected readonly folder = signal(tidyPath(this.data.startsAt));
   protected readonly parent = computed(() => parentPath(this.folder()));
   protected readonly folders = resource({ params: () => this.folder(), loader: ({ params }) => foldersIn(params) });
   /** Why a new folder could not be made here. */

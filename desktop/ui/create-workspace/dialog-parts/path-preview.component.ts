@@ -2,7 +2,7 @@ import { Component, computed, inject, input, model } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { octFileDirectoryFill } from '@ng-icons/octicons';
-import { normalizePath, OpenDialogService, sep, toNativePath } from '../../core/index.ts';
+import { tidyPath, OpenDialogService, sep, toNativePath } from '../../core/index.ts';
 
 /** Shows where a workspace will be, and lets people choose another place. */
 @Component({
@@ -74,6 +74,6 @@ export class PathPreviewComponent {
       properties: ['openDirectory', 'createDirectory'],
       defaultPath: this.folder(),
     });
-    if (chosen?.[0]) this.folder.set(normalizePath(chosen[0]));
+    if (chosen?.[0]) this.folder.set(tidyPath(chosen[0]));
   }
 }

@@ -42,7 +42,7 @@ import {
   VolumesService,
   basename,
   consume,
-  normalizePath,
+  tidyPath,
   type CloudFolder,
   type Favorite,
 } from '../../core/index.ts';
@@ -150,7 +150,7 @@ export class SidebarComponent {
   }
 
   protected isCurrentWorkspace({ workdir }: RecentWorkspace): boolean {
-    return this.isOnWorkspaceRoute() && this.activeNav().workspacePath === normalizePath(workdir);
+    return this.isOnWorkspaceRoute() && this.activeNav().workspacePath === tidyPath(workdir);
   }
 
   private isOnWorkspaceRoute(): boolean {
@@ -238,4 +238,4 @@ export class SidebarComponent {
 }
 
 /** A drive is listed by its letter alone, but the window stands in its root. */
-const folderOf = (path: string): string => (/^[a-z]:$/i.test(path) ? `${path}/` : normalizePath(path));
+const folderOf = (path: string): string => (/^[a-z]:$/i.test(path) ? `${path}/` : tidyPath(path));

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { errorToMessage } from '../../backend/index.ts';
-import { FlowSteps, joinPath, lstatTolerant, normalizePath } from '../../core/index.ts';
+import { FlowSteps, joinPath, lstatTolerant, tidyPath } from '../../core/index.ts';
 import type { ProtoCmdIgnore } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
@@ -16,7 +16,7 @@ export class IgnoreFlows {
 
   async ignorePathsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
     const patterns: string[] = [];
-    for (const path of paths.map(normalizePath).filter(Boolean)) {
+    for (const path of paths.map(tidyPath).filter(Boolean)) {
       // Callers can be wrong about what a path is; the disk isn't.
       const status = await lstatTolerant(joinPath(workdir, path));
       patterns.push(patternFor(path) + (status?.isDirectory ? '/' : ''));
@@ -59,13 +59,13 @@ export class IgnoreFlows {
   }
 
   async ignoreDir(workdir: string, dirPath: string, skipStatus = false): Promise<boolean> {
-    const path = normalizePath(dirPath);
+    const path = tidyPath(dirPath);
     if (!path) return this.steps.refuse(`Could not parse the directory path "${dirPath}"`);
     return this.ignorePattern(workdir, `${patternFor(path)}/`, skipStatus);
   }
 
   async ignoreFile(workdir: string, filePath: string, skipStatus = false): Promise<boolean> {
-    const path = normalizePath(filePath);
+    const path = tidyPath(filePath);
     if (!path) return this.steps.refuse(`Could not parse the file path "${filePath}"`);
     return this.ignorePattern(workdir, patternFor(path), skipStatus);
   }

@@ -6,7 +6,7 @@ import {
   fromBase64,
   HostBridge,
   joinPath,
-  normalizePath,
+  tidyPath,
   showErrorSnackbar,
   showInfoSnackbar,
   SystemService,
@@ -50,7 +50,7 @@ export class ItemClipboard {
   /** Files are copied or moved; a picture becomes a new file. */
   pasteItemFromClipboard(destination: string, move = false): Promise<boolean> {
     return this.reportFailure(async () => {
-      const files = (await this.clipboard.readFiles()).map(normalizePath);
+      const files = (await this.clipboard.readFiles()).map(tidyPath);
       if (!files.length) await this.savePicture(destination);
       else if (move) await this.systemService.moveFileViaFinderExplorer(files, destination);
       else await this.systemService.copyFileViaFinderExplorer(files, destination);

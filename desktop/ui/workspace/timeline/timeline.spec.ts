@@ -174,7 +174,9 @@ it('follows the window to another workspace, and stays as it is within one', asy
   backEnd.asked = [];
   await navigation.navigateToDir(join(W, 'art'));
   await settled();
-  expect([selected(), backEnd.asked.map((args) => args[1])]).toEqual([['a.txt'], ['experiments']]);
+  // The list of experiments is read with every move, if it isn't being read already.
+  const asked = backEnd.asked.filter((args) => args[1] !== 'experiments');
+  expect([selected(), asked]).toEqual([['a.txt'], []]);
 
   known = { versions: ['only'], head: 'only', status: {}, tracked: ['.'], lanes: [0] };
   await navigation.navigateToDir(join(W, '../boat'));
