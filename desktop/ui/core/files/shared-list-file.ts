@@ -1,5 +1,5 @@
 import { TaskQueue } from '../task-queue.ts';
-import { loadJsonFile, pathExists, renamePathSync, saveJsonFile } from './file-system.ts';
+import { loadJsonFile, renamePathSync, saveJsonFile } from './file-system.ts';
 
 /**
  * A list in a small JSON file that several windows change. Every change starts from what the file holds at that moment,
@@ -20,7 +20,14 @@ export class SharedListFile<T> {
 
   /** The list, or nothing when there is no file yet. */
   async load(): Promise<T[] | undefined> {
-    return (await pathExists(this.path)) ? this.read(await loadJsonFile(this.path)) : undefined;
+    let parsed: unknown;
+    try {
+      parsed = await loadJsonFile(this.path);
+    } catch (error) {
+      if ((error as { code?: string }).code === 'ENOENT') return undefined;
+      throw error;
+    }
+    return this.read(parsed);
   }
 
   save(items: T[]): Promise<void> {

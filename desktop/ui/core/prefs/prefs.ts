@@ -77,8 +77,8 @@ export class PrefsStore {
 
   /** Whether the welcome screen has to come first. */
   async wizardRequired(): Promise<boolean> {
-    const accepted = await pathExists(joinPath(getAppData(), 'terms-accepted.txt'));
-    return !accepted || !(await this.prefsExists());
+    const terms = joinPath(getAppData(), 'terms-accepted.txt');
+    return !(await Promise.all([pathExists(terms), this.prefsExists()])).every((exists) => exists);
   }
 
   async init(): Promise<void> {

@@ -24,8 +24,10 @@ export class AppStart {
     try {
       await this.initializer.finished;
       setExecutablePath(backEndPath());
-      await this.telemetryService.init().catch((error: unknown) => this.crashReports.captureException(error));
-      await this.workspacesService.init();
+      await Promise.all([
+        this.telemetryService.init().catch((error: unknown) => this.crashReports.captureException(error)),
+        this.workspacesService.init(),
+      ]);
       await this.chooseFirstScreen();
     } catch (error) {
       bootError = error;
