@@ -45,6 +45,8 @@ export interface DirEntry {
   isPackage: boolean;
 }
 
+export type WriteWay = 'plain' | 'replace' | 'create' | 'append';
+
 export interface OpenDialogOptions {
   title?: string;
   defaultPath?: string;
@@ -107,8 +109,13 @@ export interface HostCalls {
   /** The first `count` bytes, Base64. Whole files go through `readFile` of the bridge, which is much faster. */
   readHead(path: string, count: number): string;
   readText(path: string): string;
-  /** Text, or bytes in Base64. `replace` writes beside the file, then renames; `create` fails when the path exists. */
-  writeFile(path: string, data: { text: string } | { base64: string }, how?: 'plain' | 'replace' | 'create'): void;
+  /**
+   * Text, or bytes in Base64. `replace` writes beside the file, then renames; `create` fails when the path exists;
+   * `append` adds to what is there.
+   */
+  writeFile(path: string, data: { text: string } | { base64: string }, how?: WriteWay): void;
+  /** Lets the file's owner write it; its other rights stay. */
+  makeWritable(path: string): void;
   rename(from: string, to: string): void;
   copy(from: string, to: string): void;
   remove(path: string, options?: { recursive?: boolean }): void;

@@ -90,7 +90,7 @@ export const fileCalls: SyncAnswers<HostSyncCall> = {
   writeFile(path, data, how = 'plain') {
     const content = 'text' in data ? data.text : Buffer.from(data.base64, 'base64');
     if (how === 'replace') replaceFile(path, content);
-    else fs.writeFileSync(path, content, { flag: how === 'create' ? 'wx' : 'w' });
+    else fs.writeFileSync(path, content, { flag: { plain: 'w', create: 'wx', append: 'a' }[how] });
   },
   rename: (from, to) => fs.renameSync(from, to),
   remove: (path, options) => fs.rmSync(path, options),
@@ -101,12 +101,16 @@ export const manyFilesCalls: SyncAnswers<'lstatMany'> = {
 };
 
 /** File calls that may take long. */
-export const longFileCalls: Answers<'hasMoreEntriesThan' | 'copy' | 'makeTempDir'> = {
+export const longFileCalls: Answers<'hasMoreEntriesThan' | 'copy' | 'makeTempDir' | 'makeWritable'> = {
   async hasMoreEntriesThan(path, count) {
     let seen = 0;
     for await (const _entry of await fs.promises.opendir(path)) if (++seen > count) return true;
     return false;
   },
   copy: (from, to) => fs.promises.cp(from, to, { recursive: true, verbatimSymlinks: true }),
+  async makeWritable(path) {
+    const { mode } = await fs.promises.stat(path);
+    await fs.promises.chmod(path, mode | fs.constants.S_IWUSR);
+  },
   makeTempDir: (prefix) => fs.promises.mkdtemp(join(tmpdir(), basename(prefix))),
 };

@@ -130,6 +130,21 @@ export function createFile(path: string, data: string | Uint8Array): Promise<voi
   return host().call('writeFile', path, asPayload(data), 'create');
 }
 
+/** Adds to the end of a file, which need not exist yet. */
+export function appendToFile(path: string, text: string): Promise<void> {
+  return host().call('writeFile', path, { text }, 'append');
+}
+
+/** Lets the person write a file of theirs; its other rights stay. */
+export function makeWritable(path: string): Promise<void> {
+  return host().call('makeWritable', path);
+}
+
+/** The path without any link in it; rejects when nothing is there. */
+export async function realPath(path: string): Promise<string> {
+  return normalizePath(await host().call('realPath', path));
+}
+
 export function saveFileSync(path: string, data: string | Uint8Array): void {
   host().callSync('writeFile', path, asPayload(data), 'replace');
 }

@@ -1,0 +1,47 @@
+import { cmdCheckout } from '../../backend/index.ts';
+import { checkAccess, lstatTolerant, makeWritable, saveFile, statPath } from '../../core/index.ts';
+import { readWholeText } from '../runs/changelist-files.ts';
+
+/** "changed": the file isn't what the model has seen. */
+export type FixOutcome = 'written' | 'link' | 'changed';
+
+export async function isSymlink(path: string): Promise<boolean> {
+  return (await lstatTolerant(path).catch(() => null))?.isSymbolicLink ?? false;
+}
+
+/** Whether the person may write a file, and nothing marks it as read-only. */
+export async function isWritable(path: string): Promise<boolean> {
+  const status = await statPath(path).catch(() => undefined);
+  return status !== undefined && (status.mode & 0o200) !== 0 && checkAccess(path).writable;
+}
+
+/**
+ * The content in the form that the file had. A model knows lines, and not how they end; nor does the last line of a block
+ * say whether a line end belongs to the file.
+ */
+export function inFormOf(original: string, content: string): string {
+  let text = content;
+  if (/\r\n/.test(original) && !/[^\r]\n/.test(original)) text = text.replace(/\r?\n/g, '\r\n');
+  const lastBreak = /\r?\n$/.exec(original)?.[0] ?? '';
+  if (text !== '' && !text.endsWith('\n')) text += lastBreak;
+  return original.startsWith('\ufeff') && !text.startsWith('\ufeff') ? `\ufeff${text}` : text;
+}
+
+/** Writes a file of the workspace anew, provided that it still is what the model was shown. */
+export async function writeFix(
+  workdir: string,
+  path: string,
+  { shown, content }: { shown: string; content: string },
+): Promise<FixOutcome> {
+  if (await isSymlink(path)) return 'link';
+  const current = await readWholeText(path);
+  if (current !== shown && current !== content) return 'changed';
+  if (!(await isWritable(path))) {
+    // Without a server the file can be written all the same; whether that works, the writing itself decides.
+    await cmdCheckout({ workdir, files: [path] }).catch(() => undefined);
+    await makeWritable(path).catch(() => undefined);
+  }
+  if (await isSymlink(path)) return 'link';
+  await saveFile(path, content);
+  return 'written';
+}

@@ -1,0 +1,130 @@
+import type { ImageBlock, TextBlock } from '../../../app/shared/ai-requests.ts';
+import { cmdDescribeFstat } from '../../backend/index.ts';
+import { loadFile, lstatMany, readFileHead, toBase64 } from '../../core/index.ts';
+import type { ProtoDetailedChange } from '../../schema/index.ts';
+import type { AgentProvider } from './agent-run.ts';
+import { escapeUntrustedMarkers } from './untrusted-blocks.ts';
+
+/** How much of one file a model gets to see. */
+export const MOST_BYTES_OF_FILE = 80_000;
+/** How much of all files together. */
+const MOST_CHARACTERS = 400_000;
+const MOST_IMAGE_BYTES = 5_242_880;
+
+export interface ChangelistFile {
+  depotPath: string;
+  /** Empty when the file has none on this machine. */
+  localPath: string;
+  action: string;
+  content: string;
+}
+
+const mediaTypes: Record<string, ImageBlock['source']['media_type'] | undefined> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+};
+
+export const isImage = (path: string): boolean => /\.(?:png|jpe?g|gif|webp)$/i.test(path);
+
+/** The beginning of a file as text, or a note that says why there is none. */
+export async function readFileSafe(path: string): Promise<string> {
+  try {
+    const head = await readFileHead(path, MOST_BYTES_OF_FILE);
+    if (head.includes(0)) return '(binary file — skipped)';
+    const isWhole = head.length < MOST_BYTES_OF_FILE;
+    // A letter that the cut has split is left out.
+    const text = new TextDecoder().decode(head, { stream: !isWhole });
+    return isWhole ? text : `${text}\n... (truncated)`;
+  } catch {
+    return '(could not read file)';
+  }
+}
+
+/** The files of a changelist with what they hold on this machine, as far as a model is to see it. */
+export async function getFilesWithContent(workdir: string, change: ProtoDetailedChange): Promise<ChangelistFile[]> {
+  const files = change.getFilesList().map((file) => ({ depotPath: file.getDepotfile(), action: file.getAction() }));
+  if (!files.length) return [];
+  const localPaths = await findLocalPaths(
+    workdir,
+    files.map(({ depotPath }) => depotPath),
+  );
+  const found: ChangelistFile[] = [];
+  let characters = 0;
+  for (const { depotPath, action } of files) {
+    const localPath = localPaths.get(depotPath) ?? '';
+    let content = '';
+    if (localPath && action !== 'delete') {
+      if (characters <= MOST_CHARACTERS) content = await readOwnFile(localPath);
+      characters += content.length;
+      if (characters > MOST_CHARACTERS) content = '(total context limit reached — skipped)';
+    }
+    found.push({ depotPath, localPath, action, content });
+  }
+  return found;
+}
+
+async function findLocalPaths(workdir: string, files: string[]): Promise<Map<string, string>> {
+  try {
+    const reply = await cmdDescribeFstat({ workdir, files });
+    return new Map(reply.getFstatsList().map((fstat) => [fstat.getDepotfile(), fstat.getFileabspath()]));
+  } catch {
+    return new Map(); // the model then sees which files there are, and not what is in them
+  }
+}
+
+/** A link could lead to anything that the person can read. */
+async function readOwnFile(path: string): Promise<string> {
+  const [status] = await lstatMany([path]);
+  return status?.isSymbolicLink ? '(could not read file)' : readFileSafe(path);
+}
+
+/** A picture for the model to look at, or a note in its place. */
+export async function readImage(path: string): Promise<ImageBlock | TextBlock> {
+  const mediaType = mediaTypes[path.split('.').at(-1)!.toLowerCase()];
+  const [status] = await lstatMany([path]);
+  if (mediaType && status?.isFile && status.size <= MOST_IMAGE_BYTES)
+    try {
+      return { type: 'image', source: { type: 'base64', media_type: mediaType, data: toBase64(await loadFile(path)) } };
+    } catch {
+      // It has gone since.
+    }
+  return { type: 'text', text: '(image skipped — too large, unreadable, or unsupported)' };
+}
+
+/** What a fix may not hold: these lines end its blocks. */
+const blockLines = /^=== (?:FILE: |END ===)/m;
+
+/**
+ * The files that a model can be trusted to write anew: it sees each whole and unaltered. Others would come back with
+ * only those lines that it knows.
+ */
+export async function readWholeTexts(
+  provider: AgentProvider,
+  paths: Iterable<string>,
+): Promise<ReadonlyMap<string, string>> {
+  const texts = new Map<string, string>();
+  let characters = 0;
+  for (const path of paths) {
+    const text = isImage(path) || /\p{Cc}/u.test(path) ? undefined : await readWholeText(path);
+    if (text === undefined || blockLines.test(text) || characters + text.length > MOST_CHARACTERS) continue;
+    if (provider === 'anthropic' && escapeUntrustedMarkers(text) !== text) continue;
+    texts.set(path, text);
+    characters += text.length;
+  }
+  return texts;
+}
+
+/** The text of a file that is no longer than a model gets to see; nothing for links, bytes and other encodings. */
+export async function readWholeText(path: string): Promise<string | undefined> {
+  try {
+    const [status] = await lstatMany([path]);
+    const bytes = status?.isFile && status.size < MOST_BYTES_OF_FILE ? await loadFile(path) : undefined;
+    if (!bytes || bytes.includes(0)) return undefined;
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+  } catch {
+    return undefined;
+  }
+}
