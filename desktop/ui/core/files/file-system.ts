@@ -142,7 +142,7 @@ export function makeWritable(path: string): Promise<void> {
 
 /** The path without any link in it; rejects when nothing is there. */
 export async function realPath(path: string): Promise<string> {
-  return normalizePath(await host().call('realPath', path));
+  return tidyPath(await host().call('realPath', path));
 }
 
 export function saveFileSync(path: string, data: string | Uint8Array): void {
