@@ -23,9 +23,8 @@ test('"Create...", "For yourself", a name: the new folder is open', async () => 
   const { page } = program;
   // Many people open everything with a double click.
   await place('Create...').dblclick();
-  await page.getByText("Workspaces on a server can't be created here yet.").waitFor();
+  await page.getByRole('button', { name: 'For collaboration' }).waitFor();
   assert.deepEqual(await barriers(page), [], 'the first question');
-  assert.equal(await page.getByRole('button', { name: 'For collaboration' }).isEnabled(), false);
   await page.getByRole('button', { name: 'For yourself' }).click();
   assert.match(await nameField().inputValue(), /^[A-Z][a-z]+-[a-z]+$/);
   assert.deepEqual(await barriers(page), [], 'name and folder');
@@ -88,4 +87,33 @@ test('a folder that cannot be written gets a reason, and the window stays where 
   assert.match(state.lastError, /Permission denied/);
   assert.equal(state.open, false);
   assert.ok(!existsSync(join(folder, inner, '.orvik')));
+});
+
+test('"For collaboration": a first server, a stream, a name, and the new folder is connected', async () => {
+  const { page } = program;
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+  await place('Create...').click();
+  await page.getByRole('button', { name: 'For collaboration' }).click();
+  await page.getByText('Set up a new workspace using default settings.').waitFor();
+  await page.getByRole('button', { name: 'Create a workspace', exact: true }).click();
+  await page.getByRole('heading', { name: 'Connect to XQ' }).waitFor();
+  await page.locator('#login-connection-input-port').fill('localhost:1666');
+  await page.locator('#login-connection-input-user').fill('ann');
+  await page.locator('#login-connection-input-password').fill('secret-1');
+  await page.keyboard.press('Enter');
+
+  await page.getByRole('heading', { name: 'Create a workspace', exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Choose depot' }).click();
+  await page.getByRole('option', { name: 'depot' }).click();
+  await page.getByRole('button', { name: 'Choose stream' }).click();
+  await page.getByRole('option', { name: '//depot/main' }).click();
+  await field('Workspace Name').fill('Paper fleet');
+  assert.deepEqual(await barriers(page), [], 'depot, stream, name and folder');
+  if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/new.png` });
+  await createButton().click();
+
+  await isOpen('Paper_fleet');
+  await page.getByRole('img', { name: 'Connected', exact: true }).waitFor();
+  await page.getByRole('button', { name: /Paper_fleet ann localhost:1666/ }).waitFor();
+  assert.ok(existsSync(join(usual('Paper_fleet'), '.xqconfig')));
 });

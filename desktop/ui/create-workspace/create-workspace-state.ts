@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { StateContributor, StateFields } from '../core/index.ts';
+import { CreateWorkspaceMode } from './create-workspace-model.ts';
 
 /** What is on screen while a workspace is being created. */
 export const CreateWorkspaceStep = {
@@ -13,6 +14,13 @@ export const CreateWorkspaceStep = {
   Creating: 'creating',
 } as const;
 export type CreateWorkspaceStep = (typeof CreateWorkspaceStep)[keyof typeof CreateWorkspaceStep];
+
+/** The step at which the dialog of one way is on screen. */
+export function stepForMode(mode: CreateWorkspaceMode): CreateWorkspaceStep {
+  if (mode === CreateWorkspaceMode.New) return CreateWorkspaceStep.NewClient;
+  if (mode === CreateWorkspaceMode.Template) return CreateWorkspaceStep.Template;
+  return mode === CreateWorkspaceMode.Existing ? CreateWorkspaceStep.ExistingClient : CreateWorkspaceStep.Local;
+}
 
 const noFields = {
   name: '',

@@ -1,3 +1,4 @@
+export { CreateWorkspaceMode } from './create-workspace-model.ts';
 export * from './create-workspace-state.ts';
 export * from './create-workspace-ui-flow.service.ts';
 export * from './provide-create-workspace.ts';

@@ -42,9 +42,21 @@ export class StoreCreation {
   /** The workspace that was created last in this window, which deserves a welcome. */
   readonly newWorkspace = this.created.asReadonly();
 
+  /** Says so when the program needs a folder for its own files. */
+  async refusesFolder(workdir: string): Promise<boolean> {
+    if (!workdir.toLowerCase().startsWith(Prefs.getAppData().toLowerCase())) return false;
+    await this.askForOtherLocation();
+    return true;
+  }
+
+  /** Shows a workspace that is there. The screen says what it can't read. */
+  async openWorkspace(workdir: string): Promise<void> {
+    await this.diskNavigationService.navigateToDirUIFlow(workdir).catch((error: unknown) => console.warn(error));
+  }
+
   /** Reports its own failures. */
   async createWorkspace({ workdir, workspaceName, noServer }: WorkspaceToCreate): Promise<void> {
-    if (workdir.toLowerCase().startsWith(Prefs.getAppData().toLowerCase())) return this.askForOtherLocation();
+    if (await this.refusesFolder(workdir)) return;
     // Versions that are there already are never touched, whatever the folder looked like when the person chose it.
     if (await isWorkspace(workdir)) {
       showInfoSnackbar(this.snackBar, 'This folder is a workspace already. Nothing in it was changed.');

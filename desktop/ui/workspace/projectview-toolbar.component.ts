@@ -4,8 +4,12 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolders, tablerGitMerge, tablerRefresh } from '@ng-icons/tabler-icons';
 import { openConflictsModal } from '../compare/index.ts';
+import { ConsolidatedServerService } from '../connection/index.ts';
+import { CreateWorkspaceMode, CreateWorkspaceUIFlowService } from '../create-workspace/index.ts';
+import { TelemetryService } from '../telemetry/index.ts';
 import {
   AppButtonComponent,
+  canonicalPath,
   CommandId,
   DiskNavigationService,
   formatByteStr,
@@ -40,6 +44,9 @@ export class ProjectViewToolbarComponent {
   private readonly dialog = inject(MatDialog);
   private readonly conflictsService = inject(ConflictsService);
   private readonly state = inject(ProjectViewState);
+  private readonly servers = inject(ConsolidatedServerService);
+  private readonly createWorkspaceUIFlow = inject(CreateWorkspaceUIFlowService);
+  private readonly telemetryService = inject(TelemetryService);
   protected readonly connection = inject(WorkspaceConnection);
   protected readonly formatByteStr = formatByteStr;
 
@@ -57,6 +64,10 @@ export class ProjectViewToolbarComponent {
     const isKnown = facts.port !== '' || !this.connection.loading();
     return isKnown && this.commands.canRun(CommandId.SessionLogin) && showLoginButton(facts);
   });
+  /** A workspace without a server, as soon as that is sure. */
+  protected readonly offersCollaboration = computed(
+    () => !this.connection.facts().isXQWorkspace && !this.connection.loading() && !this.details().length,
+  );
   protected readonly showsStream = computed(
     () => this.state.canShow(WorkspaceView.Streams) && showXQStream(this.connection.facts()),
   );
@@ -87,6 +98,22 @@ export class ProjectViewToolbarComponent {
   protected signIn(): void {
     const { port, user } = this.connection.facts();
     void this.commands.run(CommandId.SessionLogin, { xqport: port || undefined, xquser: user || undefined });
+  }
+
+  /** Joins the client that the folder belongs to, or offers all ways to one. */
+  protected async openCreateClientModal(): Promise<void> {
+    const { absPath, workspacePath } = this.diskNavigation.getCurrentNavigation();
+    const workdir = workspacePath || absPath;
+    this.telemetryService.convertWorkspace(workdir);
+    const [found] = this.servers.getClientsByRoot().get(canonicalPath(workdir)) ?? [];
+    if (!found) {
+      await this.createWorkspaceUIFlow.createXQWorkspaceAction(workdir);
+      return;
+    }
+    const { client, server: xqport } = found;
+    const mode = CreateWorkspaceMode.Existing;
+    const known = { xqport, xquser: client.getOwner(), clientName: client.getClient() };
+    await this.createWorkspaceUIFlow.openCreateWorkspaceDialog({ workdir, mode, ...known });
   }
 
   protected inspectEnvironment(): void {

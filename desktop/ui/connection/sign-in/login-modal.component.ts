@@ -102,12 +102,16 @@ export class LoginModalComponent {
       .GetServers()
       .flatMap((xqport) => this.consolidatedServerService.GetUsernames(xqport).map((xquser) => ({ xqport, xquser })));
     const { port = '', user = '', cwd } = this.data;
+    this.xqport.set(port);
+    this.xquser.set(user);
     const workspace = await this.loginService.getEnvConfig(cwd).catch((error: unknown) => {
       logInvokeCliError(error);
       return { xqport: '', xquser: '' };
     });
     const { usersByPort, xqport, xquser } = storePortsAndUser(known, workspace, { xqport: port, xquser: user });
     this.usersByPort.set(usersByPort);
+    // Whoever has begun to fill the fields in the meantime knows better.
+    if (this.xqport() !== port || this.xquser() !== user) return;
     this.xqport.set(xqport);
     this.xquser.set(xquser);
     this.wantedUser.set(xquser);

@@ -1,11 +1,26 @@
 import { CdkConnectedOverlay, CdkOverlayOrigin, type ConnectedPosition } from '@angular/cdk/overlay';
-import { Component, computed, input, linkedSignal, output } from '@angular/core';
+import { afterNextRender, Component, computed, inject, Injector, input, linkedSignal, output } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
+import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerCheck, tablerMenuDeep } from '@ng-icons/tabler-icons';
 import { IconButtonComponent } from './icon-button.component.ts';
 
 const below: ConnectedPosition = { originX: 'start', originY: 'bottom', overlayX: 'start', overlayY: 'top' };
 const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: 'start', overlayY: 'bottom' };
+
+/** What an entry of the list shows besides its text. */
+export interface ChoiceLook {
+  /** Element id; entries are numbered without it. */
+  id?: string;
+  /** Markup of an icon. */
+  icon?: string;
+  detail?: string;
+  /** Shown, but not to be taken. */
+  disabled?: boolean;
+}
+
+/** Long lists are drawn as far as people have looked. */
+const MORE_ENTRIES = 100;
 
 /**
  * A field with a list of what it may hold, for the pointer and the keyboard alike. People can type something else too,
@@ -14,9 +29,14 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
 @Component({
   selector: 'orvik-choice-field',
   imports: [CdkConnectedOverlay, CdkOverlayOrigin, IconButtonComponent, NgIcon],
-  viewProviders: [provideIcons({ tablerCheck, tablerMenuDeep })],
+  viewProviders: [provideIcons({ phosphorCircleNotch, tablerCheck, tablerMenuDeep })],
   template: `
     <div class="box" cdkOverlayOrigin #origin="cdkOverlayOrigin" #box>
+      @if (isBusy() && !value()) {
+        <ng-icon class="icon small before spinner" name="phosphorCircleNotch" />
+      } @else if (icon() && value()) {
+        <ng-icon class="icon small before" [svg]="icon()" />
+      }
       <input
         #field
         class="field"
@@ -29,6 +49,7 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
         [attr.name]="fieldName()"
         [class.sensitive-data]="!onlyOptions()"
         [class.with-button]="hasButton()"
+        [class.with-icon]="icon() || isBusy()"
         [readOnly]="onlyOptions()"
         [value]="value()"
         [attr.aria-expanded]="isShown()"
@@ -48,7 +69,7 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
           icon="tablerMenuDeep"
           [id]="idStem() + '-dropdown'"
           [iconButton]="listLabel()"
-          [disabled]="!options().length"
+          [disabled]="!options().length && !emptyText()"
           (mousedown)="$event.preventDefault()"
           (click)="opened.emit()"
         ></button>
@@ -70,13 +91,18 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
         [class.sensitive-data]="!onlyOptions()"
         [id]="listId()"
         [attr.aria-label]="listLabel()"
+        [style.max-height]="height()"
+        (scroll)="drawMore($event)"
       >
-        @for (option of options(); track option; let index = $index) {
+        @for (option of drawn(); track option; let index = $index) {
+          @let look = lookOf()(option);
           <div
             class="menu-item"
             role="option"
             [id]="optionId(index)"
             [class.active]="index === active()"
+            [class.disabled]="look?.disabled"
+            [attr.aria-disabled]="look?.disabled || null"
             [attr.aria-selected]="option === value()"
             (mousedown)="$event.preventDefault()"
             (pointerenter)="active.set(index)"
@@ -85,8 +111,16 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
             @if (onlyOptions() && option === value()) {
               <ng-icon name="tablerCheck" size="14px" />
             }
+            @if (look?.icon; as icon) {
+              <ng-icon class="icon small" [svg]="icon" />
+            }
             <span class="menu-label cut">{{ option }}</span>
+            @if (look?.detail; as detail) {
+              <span class="detail cut">{{ detail }}</span>
+            }
           </div>
+        } @empty {
+          <p class="none" [id]="emptyId()">{{ emptyText() }}</p>
         }
       </div>
     </ng-template>
@@ -100,6 +134,15 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
     }
     .with-button {
       padding-inline-end: 32px;
+    }
+    .before {
+      position: absolute;
+      inset: 7px auto auto 8px;
+      color: var(--text-quiet);
+      pointer-events: none;
+    }
+    .with-icon {
+      padding-inline-start: 28px;
     }
     .field:read-only {
       cursor: pointer;
@@ -116,14 +159,35 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
     }
     /* Where one entry is always chosen, the list has room for its mark. */
     .menu.sensitive-data > .menu-item {
-      grid-template-columns: 1fr;
+      display: flex;
+      gap: var(--space);
     }
-    .menu.sensitive-data .menu-label {
-      grid-column: 1;
+    .menu-item > .icon,
+    .detail {
+      color: var(--text-quiet);
+    }
+    .active > :is(.icon, .detail) {
+      color: inherit;
+    }
+    .detail {
+      flex: 1;
+      min-width: 0;
+    }
+    .disabled {
+      background: none;
+      opacity: 0.6;
+      cursor: not-allowed;
+    }
+    .none {
+      margin: 0;
+      padding: 5px var(--space);
+      color: var(--text-quiet);
     }
   `,
 })
 export class ChoiceFieldComponent {
+  private readonly injector = inject(Injector);
+
   readonly fieldId = input.required<string>();
   readonly fieldName = input<string>();
   /** What the ids of the button and of the entries begin with. */
@@ -138,6 +202,16 @@ export class ChoiceFieldComponent {
   readonly isOpen = input.required<boolean>();
   /** Element id of what is said of a wrong value; empty while the value will do. */
   readonly errorId = input('');
+  /** Markup of an icon before the text. */
+  readonly icon = input('');
+  /** The entries are being fetched. */
+  readonly isBusy = input(false);
+  readonly lookOf = input<(option: string) => ChoiceLook | undefined>(() => undefined);
+  /** Stands in the list when it has no entry; without it such a list stays closed. */
+  readonly emptyText = input('');
+  readonly emptyId = input('');
+  /** How high the list may become. */
+  readonly height = input<string>();
   /** What a screen reader says of the field besides its label. */
   readonly help = input('');
   readonly typed = output<string>();
@@ -149,7 +223,9 @@ export class ChoiceFieldComponent {
 
   protected readonly above = above;
   protected readonly below = below;
-  protected readonly isShown = computed(() => this.isOpen() && this.options().length > 0);
+  protected readonly isShown = computed(
+    () => this.isOpen() && (this.options().length > 0 || (this.emptyText() !== '' && !this.isBusy())),
+  );
   protected readonly listId = computed(() => `${this.idStem()}-list`);
   /** Position of the entry that the keyboard or the pointer has reached; -1 for none. */
   protected readonly active = linkedSignal({
@@ -157,13 +233,22 @@ export class ChoiceFieldComponent {
     computation: () => (this.onlyOptions() ? this.options().indexOf(this.value()) : -1),
   });
 
+  private readonly drawnCount = linkedSignal({ source: this.options, computation: () => MORE_ENTRIES });
+  protected readonly drawn = computed(() => this.options().slice(0, this.drawnCount()));
+
   protected optionId(index: number): string {
-    return `${this.idStem()}-option-${index}`;
+    return this.lookOf()(this.options()[index]!)?.id ?? `${this.idStem()}-option-${index}`;
+  }
+
+  protected drawMore({ target }: Event): void {
+    const { scrollTop, clientHeight, scrollHeight } = target as HTMLElement;
+    if (scrollTop + 2 * clientHeight > scrollHeight) this.drawnCount.update((count) => count + MORE_ENTRIES);
   }
 
   protected pick(event: Event, index: number): void {
     event.stopPropagation();
-    this.picked.emit(this.options()[index]!);
+    const option = this.options()[index]!;
+    if (!this.lookOf()(option)?.disabled) this.picked.emit(option);
   }
 
   protected keydown(event: KeyboardEvent): void {
@@ -204,8 +289,10 @@ export class ChoiceFieldComponent {
   }
 
   private moveTo(index: number): void {
+    if (index < 0) return;
     this.active.set(index);
-    this.scrollToActive();
+    this.drawnCount.update((count) => Math.max(count, index + MORE_ENTRIES));
+    afterNextRender(() => this.scrollToActive(), { injector: this.injector });
   }
 
   protected scrollToActive(): void {

@@ -13,7 +13,7 @@ import { tidyPath, OpenDialogService, sep, toNativePath } from '../../core/index
     <span class="label">Workspace Path</span>
     <div class="with-action">
       <p class="sensitive-data" [class.dimmed]="isDimmed()">
-        <span>{{ parent() }}</span>
+        <span>{{ text() ?? parent() }}</span>
         @if (name()) {
           <strong><em>{{ name() }}</em></strong>
         }
@@ -58,7 +58,9 @@ export class PathPreviewComponent {
   readonly dialog = input.required<string>();
   readonly folder = model.required<string>();
   /** The last part of the path, when it is the workspace's name. */
-  readonly name = input.required<string>();
+  readonly name = input('');
+  /** Stands there in place of the path. */
+  readonly text = input<string>();
   readonly isDimmed = input.required<boolean>();
   readonly isFixed = input.required<boolean>();
 

@@ -2,27 +2,17 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, type MatDialog, MatDialogRef } from '@angular/material/dialog';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerExternalLink } from '@ng-icons/tabler-icons';
-import {
-  AppButtonComponent,
-  basename,
-  canonicalPath,
-  DialogFrameComponent,
-  joinPath,
-  openDialog,
-  OutsideLinks,
-} from '../../core/index.ts';
+import { AppButtonComponent, canonicalPath, DialogFrameComponent, openDialog, OutsideLinks } from '../../core/index.ts';
 import {
   CLIENT_AT_LOCATION,
   ILLEGAL_NAME,
-  maxWorkspaceNameLengthFor,
   MISSING_PARENT_DIR,
   validateWorkspaceName,
 } from '../create-workspace-validation.ts';
 import { ClientNoticeComponent } from '../dialog-parts/client-notice.component.ts';
 import { type DialogProblem, ErrorBannerComponent } from '../dialog-parts/error-banner.component.ts';
-import { NameFieldComponent } from '../dialog-parts/name-field.component.ts';
-import { PathPreviewComponent } from '../dialog-parts/path-preview.component.ts';
-import { generateWorkspaceName } from '../workspace-name.ts';
+import { PlaceFieldsComponent } from '../dialog-parts/place-fields.component.ts';
+import { WorkspacePlace } from '../workspace-place.ts';
 
 export interface LocalWorkspaceDialogData {
   /** The folder on which the creation was started. */
@@ -54,9 +44,8 @@ export interface LocalWorkspaceDialogResult {
     ClientNoticeComponent,
     DialogFrameComponent,
     ErrorBannerComponent,
-    NameFieldComponent,
     NgIcon,
-    PathPreviewComponent,
+    PlaceFieldsComponent,
   ],
   viewProviders: [provideIcons({ tablerExternalLink })],
   templateUrl: './local-workspace-dialog.component.html',
@@ -74,21 +63,16 @@ export class LocalWorkspaceDialogComponent {
   protected readonly dialogRef = inject<MatDialogRef<unknown, LocalWorkspaceDialogResult>>(MatDialogRef);
   private readonly links = inject(OutsideLinks);
 
-  /** The folder above the workspace's own when the name is part of the path, else the workspace's own. */
-  protected readonly baseFolder = signal(this.data.workdir ?? this.data.parentDirDefault);
-  protected readonly workspaceName = signal(
-    this.data.workdir === undefined ? generateWorkspaceName() : basename(this.data.workdir),
-  );
-  protected readonly includeName = signal(this.data.workdir === undefined);
+  protected readonly place = new WorkspacePlace({
+    folder: this.data.workdir ?? this.data.parentDirDefault,
+    includeName: this.data.workdir === undefined,
+  });
   protected readonly problem = signal<DialogProblem | undefined>(undefined);
 
-  private readonly trimmedName = computed(() => this.workspaceName().trim());
-  protected readonly hasClientAtLocation = computed(() => {
-    const target = this.includeName() ? joinPath(this.baseFolder(), this.trimmedName()) : this.baseFolder();
-    return this.data.clientRoots.includes(canonicalPath(target));
-  });
+  protected readonly hasClientAtLocation = computed(() =>
+    this.data.clientRoots.includes(canonicalPath(this.place.target())),
+  );
   protected readonly isFixed = computed(() => !this.data.isNewOrvikWorkspace || this.hasClientAtLocation());
-  protected readonly maxNameLength = computed(() => maxWorkspaceNameLengthFor(this.baseFolder(), this.includeName()));
 
   protected getCreateButtonLabel(): string {
     if (!this.data.isNewOrvikWorkspace) return 'Workspace Exists';
@@ -96,7 +80,11 @@ export class LocalWorkspaceDialogComponent {
   }
 
   protected onCreate(): void {
-    const [name, parentDir, includeNameInPath] = [this.trimmedName(), this.baseFolder(), this.includeName()];
+    const [name, parentDir, includeNameInPath] = [
+      this.place.trimmedName(),
+      this.place.folder(),
+      this.place.includeName(),
+    ];
     const message =
       validateWorkspaceName(name, parentDir, includeNameInPath)?.message ??
       (parentDir ? undefined : MISSING_PARENT_DIR) ??
@@ -107,7 +95,7 @@ export class LocalWorkspaceDialogComponent {
   }
 
   protected goBack(): void {
-    const includeNameInPath = this.includeName();
+    const includeNameInPath = this.place.includeName();
     this.dialogRef.close({ kind: LocalWorkspaceResultKind.Back, name: '', parentDir: '', includeNameInPath });
   }
 

@@ -1,0 +1,42 @@
+import { computed, signal } from '@angular/core';
+import { basename, joinPath, parentPath, Prefs } from '../core/index.ts';
+import { maxWorkspaceNameLengthFor } from './create-workspace-validation.ts';
+import { generateWorkspaceName } from './workspace-name.ts';
+
+/** Where new workspaces go unless people want them elsewhere. */
+export const defaultParentDir = (): string => joinPath(Prefs.getPath('documents'), 'Ravelint Orvik');
+
+/** Where a workspace will be and what it will be called, while a dialog is open. */
+export class WorkspacePlace {
+  private readonly invented = generateWorkspaceName();
+  private readonly given = signal<string | undefined>(undefined);
+
+  /** The folder above the workspace's own when the name is part of the path, else the workspace's own. */
+  readonly folder = signal('');
+  readonly includeName = signal(true);
+  /** An invented name gives way to that of a folder that becomes the workspace itself. */
+  readonly name = computed(() => this.given() ?? ((!this.includeName() && basename(this.folder())) || this.invented));
+  readonly trimmedName = computed(() => this.name().trim());
+  readonly maxNameLength = computed(() => maxWorkspaceNameLengthFor(this.folder(), this.includeName()));
+  /** The folder that becomes the workspace. */
+  readonly target = computed(() => (this.includeName() ? joinPath(this.folder(), this.trimmedName()) : this.folder()));
+
+  private readonly withoutBlanks: boolean;
+
+  constructor(place: { folder: string; name?: string; includeName?: boolean; withoutBlanks?: boolean }) {
+    this.folder.set(place.folder);
+    this.given.set(place.name);
+    this.includeName.set(place.includeName ?? true);
+    this.withoutBlanks = place.withoutBlanks ?? false;
+  }
+
+  rename(name: string): void {
+    this.given.set(this.withoutBlanks ? name.replaceAll(' ', '_') : name);
+  }
+}
+
+/** The place of a workspace that gets a client of its name, begun on a folder or on none. */
+export function placeOnServer(workdir: string | undefined): WorkspacePlace {
+  const start = workdir ? { folder: parentPath(workdir), name: basename(workdir) } : { folder: defaultParentDir() };
+  return new WorkspacePlace({ ...start, withoutBlanks: true });
+}
