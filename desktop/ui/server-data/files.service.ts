@@ -4,7 +4,7 @@ import { cmdIsIgnored, cmdListXQDirs, cmdQueryFstat } from '../backend/index.ts'
 import { SingleFlight, WorkdirValue } from '../core/index.ts';
 import type { ProtoCmdDescribeFstat, ProtoXQFstatResponse, ProtoXQWhereResponse } from '../schema/index.ts';
 import { ServerCalls } from '../connection/index.ts';
-import { FileRecords } from './file-records.ts';
+import { FileRecords, normalizeRelPath } from './file-records.ts';
 import { type OpenFiles, queryOpenFiles } from './open-files.ts';
 
 type RecordsByPath = ReadonlyMap<string, ProtoXQFstatResponse>;
@@ -85,7 +85,11 @@ export class FilesService {
         this._allLoadedfiles.delete(workdir);
         this.cleared.next(workdir);
       }
-      this.updateFiles(workdir, reply.getFstatsList(), { syncedOnlyFlag: syncedOnly });
+      const files = reply.getFstatsList();
+      // What others have deleted must not go on looking outdated.
+      if (!syncedOnly && files.length < MOST_FILES)
+        this._allLoadedfiles.get(workdir)?.forgetMissing(patterns, files, dir);
+      this.updateFiles(workdir, files, { syncedOnlyFlag: syncedOnly });
       return reply;
     });
   }
@@ -133,14 +137,4 @@ export class FilesService {
     const noFlags = { openOnlyFlag: false, outdatedOpenOnlyFlag: false, syncedOnlyFlag: false };
     this.filesLoaded.next(new WorkdirValue(workdir, { ...noFlags, ...flags, files }));
   }
-}
-
-/** One spelling for a folder of the workspace: "." for its root, and nothing above that. */
-export function normalizeRelPath(path: string): string {
-  const parts: string[] = [];
-  for (const part of path.split(/[\\/]+/)) {
-    if (part === '..') parts.pop();
-    else if (part && part !== '.') parts.push(part);
-  }
-  return parts.join('/') || '.';
 }

@@ -57,6 +57,24 @@ it('asks once for the same files at the same time', async () => {
   ]);
 });
 
+it.each([
+  { asked: ['.'], dir: true, left: [] },
+  { asked: ['art'], dir: true, left: ['boat.png'] },
+  { asked: ['art/...'], left: ['boat.png'] },
+  { asked: ['boat.png'], left: ['art/crab.png'] },
+  { asked: ['art'], left: ['boat.png', 'art/crab.png'] },
+  { asked: ['.'], dir: true, syncedOnly: true, left: ['boat.png', 'art/crab.png'] },
+])('forgets what others have deleted at $asked', async ({ asked, dir, syncedOnly, left }) => {
+  const before = files.requestAllFiles(W, ['...']);
+  (await backEnd.next()).answer(fstat({ 'boat.png': '1', 'art/crab.png': '1' }));
+  await before;
+  const again = files.requestAllFiles(W, asked, syncedOnly, false, dir);
+  (await backEnd.next()).answer(fstat({}));
+  await again;
+  expect(Object.keys(known())).toEqual(left);
+  expect(files.getFilesIn(W, 'art').length).toBe(left.includes('art/crab.png') ? 1 : 0);
+});
+
 it('looks again at files that are open no longer', async () => {
   const heard: unknown[] = [];
   const first = files.requestOpenFiles(W, '...');

@@ -69,8 +69,8 @@ export class XQSubmitService {
     if (fileCount >= 0) args.push('--file-count', String(fileCount));
     try {
       await this.submits.run(workdir, args, `submit of cl ${changelist}`);
-      this.xqChangeService.invalidateChangelistDetails(workdir, changelist);
     } finally {
+      this.xqChangeService.invalidateChangelistDetails(workdir, changelist);
       await this.refresh(workdir);
     }
   }
