@@ -49,6 +49,13 @@ import { clientsToOffer, entryOf, type ExistingClientEntry } from './client-list
     PathPreviewComponent,
   ],
   templateUrl: './existing-workspace-dialog.component.html',
+  styles: `
+    /* The dialog keeps its height when a client is chosen. */
+    orvik-client-notice {
+      display: block;
+      min-height: 34px;
+    }
+  `,
 })
 export class ExistingWorkspaceDialogComponent {
   private readonly data = inject<CreateWorkspaceDialogData>(MAT_DIALOG_DATA);
