@@ -11,7 +11,7 @@ export interface ExperimentTreeNode {
   children: ExperimentTreeNode[];
 }
 
-const byLabel = new Intl.Collator();
+const byLabel = new Intl.Collator(undefined, { numeric: true });
 
 /** Main with everything below it, or nothing when Main is not in the list. */
 export function buildExperimentTree(experiments: ProtoCmdListExperiment[]): ExperimentTreeNode[] {
