@@ -88,6 +88,8 @@ export class ExperimentSwitching {
       await this.ovkWorkspaceService.runWithStatusBlocked(workdir, () =>
         this.experimentsService.useExperiment(workdir, name, mode),
       );
+      // What was unsaved is saved or gone. Nobody shall be asked about it before the next scan has said so.
+      this.ovkWorkspaceService.resetStatusitems(workdir);
     } finally {
       void this.rescanAfterSwitch(workdir);
     }
