@@ -27,7 +27,7 @@ import { renderReleaseNotes } from './release-notes-markdown.ts';
         (click)="closeReleaseNotes()"
       />
     </div>
-    <article class="releasenotes-text" [innerHTML]="html() | safe: 'html'"></article>
+    <article class="releasenotes-text rendered" [innerHTML]="html() | safe: 'html'"></article>
   `,
   styleUrl: './release-notes.component.css',
   // The notes are drawn from their own HTML, which no scoped style would reach.
