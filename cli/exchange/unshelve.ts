@@ -92,7 +92,9 @@ function open(
   const opened = found.open && { ...found.open, change: change || found.open.change };
   const place: Place = { ...found, open: opened, isWork: found.isWork && !isGivenUp };
   const theirs = file.hash ? file : undefined;
-  const base = file.rev ? (findRevision(server, file.path, file.rev)?.hash ?? '') : '';
+  // What another stream never had is new there, not deleted.
+  const isKnown = path === file.path || findRevision(server, path) !== undefined;
+  const base = file.rev && isKnown ? (findRevision(server, file.path, file.rev)?.hash ?? '') : '';
   const incoming: Incoming = { source: file.path, first: 0, last: 0, shelf: file.change, base, theirs };
   if (place.isWork && place.mine !== file.hash) return keep(work, place, incoming, change);
   if (path !== file.path) {

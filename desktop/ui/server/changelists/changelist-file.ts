@@ -20,7 +20,7 @@ export function changeOf(action: string): 'added' | 'modified' | 'deleted' {
 export function toChangelistFile(file: ProtoXQChangeFileResponse): ChangelistFile {
   const [path, action, type] = [file.getDepotfile(), file.getAction(), file.getType()];
   const row = { path, action, type, rev: file.getRev(), change: changeOf(action) };
-  return isStreamFileType(type) ? { ...row, name: basename(path), icon: 'tablerGitMerge' } : row;
+  return isStreamFileType(type) ? { ...row, name: basename(path), icon: 'tablerGitMerge', isApart: true } : row;
 }
 
 /** A file that moves is violet on both ends of its way. Of other actions there is nothing to show. */

@@ -11,7 +11,7 @@ import { Component, input, model } from '@angular/core';
         [checked]="checked()"
         [attr.aria-disabled]="locked() || null"
         [attr.aria-describedby]="hintId()"
-        (click)="locked() && $event.preventDefault()"
+        (click)="hold($event)"
         (change)="checked.set(!checked())"
       /><span>Add to new changelist</span>
     </label>
@@ -43,4 +43,8 @@ export class NewChangelistChoiceComponent {
   /** People can't change it. */
   readonly locked = input(false);
   readonly checked = model.required<boolean>();
+
+  protected hold(event: Event): void {
+    if (this.locked()) event.preventDefault();
+  }
 }

@@ -10,6 +10,8 @@ export interface FileRow {
   icon?: string;
   /** Behind the path, such as a revision. */
   note?: string;
+  /** Its menu is about it alone, whatever is selected. */
+  isApart?: boolean;
   /** What is being done with the file. Until that is over, it can't be touched. */
   busy?: string;
 }

@@ -93,6 +93,7 @@ export class FileRowsComponent<Row extends FileRow = FileRow> {
   protected showMenu(event: MouseEvent, row: Row | undefined): void {
     if (!row) return;
     consume(event);
+    if (row.isApart) return this.menu.emit({ event, rows: [row] });
     this.cursor.set(row.path);
     const targets = new Set(this.list().menuTargets(row.path));
     this.menu.emit({ event, rows: this.rows().filter(({ path }) => targets.has(path)) });
