@@ -17,7 +17,9 @@ before(async () => {
     { path: '//depot/1.0', type: 'release', parent: main },
     { path: '//depot/study', type: 'task', parent: dev },
   ];
-  team = makeTeam('localhost:1893', { 'boat.txt': 'one\n', 'crab.txt': 'one\n' }, { streams });
+  // Without it the program would make one, and that would be work to submit before anything else.
+  const files = { '.xqignore': '.orvik/\n', 'boat.txt': 'one\n', 'crab.txt': 'one\n' };
+  team = makeTeam('localhost:1893', files, { streams });
   for (const each of [team.ann, team.bob]) each.orvik('sync', 'changelist', '--rebase');
   program = await startProgram({ folder: team.folder, workspace: team.ann.workdir });
   ann = program.page;
@@ -53,13 +55,11 @@ test('the graph is dragged, zoomed and narrowed to what is near', async () => {
   await ann.mouse.move(before.x + 20, before.y - 10, { steps: 3 });
   await ann.mouse.up();
   assert.equal((await place()).y, before.y - 50);
+  await ann.mouse.move(before.x + 20, before.y + 20);
   await ann.keyboard.down('Control');
   await ann.mouse.wheel(0, 30);
   await ann.keyboard.up('Control');
-  await ann.waitForFunction(
-    (width) => document.querySelector('stream-card')!.getBoundingClientRect().width < width,
-    200,
-  );
+  for (let tries = 0; (await place()).width > 200; tries++) assert.ok(tries < 100, 'nothing was zoomed');
   await ann.setViewportSize({ width: 1200, height: 784 });
 
   await ann.getByText('Show stream descriptions').click();
@@ -69,10 +69,9 @@ test('the graph is dragged, zoomed and narrowed to what is near', async () => {
 });
 
 test('a workspace moves to another stream and fills it from the parent', async () => {
-  await button(bob, 'Refresh').waitFor({ state: 'detached' });
   await card(bob, dev).getByRole('button', { name: 'Switch' }).click();
   await says(bob, "Your workspace still holds the previous stream's files.");
-  await bob.getByText('Get latest', { exact: true }).click();
+  await bob.keyboard.press('1');
   await button(bob, 'Sync').click();
   await card(bob, dev).getByText('You are here').waitFor();
 
@@ -115,7 +114,7 @@ test('nobody leaves a stream with work that is still open', async () => {
   const leave = card(ann, dev).getByRole('button', { name: 'Switch' });
   await ann.locator('stream-card [aria-disabled="true"]').first().waitFor();
   await leave.hover();
-  await says(ann, "Can't switch: you have 1 open file(s) in this workspace.");
+  await ann.locator('.mat-mdc-tooltip').getByText("Can't switch: you have 1 open file(s)").waitFor();
   team.ann.orvik('revert', 'boat.txt');
   team.ann.write('boat.txt', 'while nobody looked\n');
   await refresh(ann);
