@@ -105,7 +105,8 @@ export class PendingChangelistsState {
 
   private clear(): void {
     this.changelists.set([]);
-    this.loadingChangelists.set(false);
+    // What has begun ends elsewhere.
+    for (const busy of [this.loadingChangelists, this.isCreating, this.isSavingDescription]) busy.set(false);
     this.expanded.set(new Set());
     this.inTransit.set(new Set());
     this.bumping.set(new Set());
@@ -186,11 +187,12 @@ export class PendingChangelistsState {
     this.editing.set({ number, text: description });
   }
 
-  /** The text stays in its field until the server has it. */
+  /** The text stays in its field until the server has it; so does what is written meanwhile. */
   async saveDesc({ number: changelist, description: stored }: PendingChangelist): Promise<void> {
-    const description = this.editing()?.text.trim();
+    const written = this.editing();
+    const description = written?.text.trim();
     const isNews = description && description !== stored.trim();
     if (!isNews || (await this.commands.run(CommandId.ChangelistUpdateDescription, { changelist, description })))
-      this.editing.update((editing) => (editing?.number === changelist ? null : editing));
+      this.editing.update((editing) => (editing === written ? null : editing));
   }
 }

@@ -16,7 +16,7 @@ const head = (card: number): string => id(`clickable-pending-cl-header-${card}`)
 /** What the server's changelists tell, by the name of the news. */
 let news: Record<string, Subject<WorkdirValue<unknown>>>;
 let ran: unknown[][];
-let answer: boolean;
+let answer: boolean | Promise<boolean>;
 let workspace: TimelineWorkspace;
 
 beforeEach(async () => {
@@ -99,6 +99,13 @@ it('keeps what people opened, selected and wrote as far as its changelist stays'
     ['changelist.update-description', { changelist: '7', description: 'New words' }],
     'New words',
   ]);
+  const saved = Promise.withResolvers<boolean>();
+  answer = saved.promise;
+  await click(id('clickable-pending-cl-edit-desc-save-0'));
+  await fill(id('clickable-pending-cl-edit-desc-textarea-0'), 'Newer words');
+  saved.resolve(true);
+  await drawn();
+  expect(editor()?.value).toBe('Newer words');
   await click(head(0));
   await click(head(0));
   expect(selected()).toEqual([]);
@@ -110,8 +117,12 @@ it("never saves what was written for one server's changelist onto another's", as
   await list({ 7: ['//a'] });
   await click(head(0));
   await click(id('clickable-pending-cl-edit-desc-0'));
+  await tell('onCreateChangelistStart$', null);
   await enter('/boat');
   expect(document.querySelector('timeline-changelist-card')).toBeNull();
+  await tell('onCreateChangelistEnd$', null);
+  await click(id('clickable-create-pending-cl'));
+  expect(ran.at(-1)).toEqual(['changelist.create']);
   await tell('onLoadPendingChangelists$', [], '/ship');
   await enter('/ship');
   await list({ 7: ['//a'] });
