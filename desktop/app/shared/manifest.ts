@@ -19,6 +19,7 @@ export const manifest = {
     experimentsDocs: '',
     nameSyntax: '',
     serverPricing: '',
+    solutions: '',
     license: '',
     anthropicConsole: 'https://console.anthropic.com',
     privacyByDesign: 'https://en.wikipedia.org/wiki/Privacy_by_design',

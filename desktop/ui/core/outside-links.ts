@@ -10,6 +10,7 @@ import {
   NAME_SYNTAX_URL,
   RELEASE_NOTES_URL,
   SERVER_PRICING_URL,
+  SOLUTIONS_PAGE_URL,
   SUPPORT_PAGE_URL,
 } from './prefs/app-constants.ts';
 import { HostBridge } from './system/host-bridge.ts';
@@ -44,6 +45,11 @@ export class OutsideLinks {
 
   openXQServerPricing(): void {
     this.open(SERVER_PRICING_URL, 'OrvikApp.Open.ServerPricing');
+  }
+
+  /** What a server is good for. */
+  openSolutions(): void {
+    this.open(SOLUTIONS_PAGE_URL);
   }
 
   /** What a name may hold, from the server's point of view. */

@@ -20,5 +20,6 @@ export const RELEASE_NOTES_URL: string = manifest.links.releaseNotes;
 export const EXPERIMENTS_DOCS_URL: string = manifest.links.experimentsDocs;
 export const NAME_SYNTAX_URL: string = manifest.links.nameSyntax;
 export const SERVER_PRICING_URL: string = manifest.links.serverPricing;
+export const SOLUTIONS_PAGE_URL: string = manifest.links.solutions;
 export const SUPPORT_EMAIL: string = manifest.links.supportEmail;
 export const licenseTextUrl = (): string => manifest.links.license;

@@ -1,8 +1,10 @@
 import { computed, effect, inject, Injectable, signal, untracked } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ExchangeType } from '../../backend/index.ts';
+import { ConnectionService } from '../../connection/index.ts';
 import {
   CommandId,
+  ConnectionState,
   type DiskNavigation,
   DiskNavigationService,
   FlowSteps,
@@ -37,11 +39,19 @@ export class SubmittedChangesState {
   private readonly changelistsService = inject(ChangelistsService);
   private readonly exchangesService = inject(ExchangesService);
   private readonly xqSyncService = inject(XQSyncService);
+  private readonly connectionService = inject(ConnectionService);
   private readonly codeReviewService = inject(CodeReviewService);
   private readonly ravelintChangesStateService = inject(RavelintChangesStateService);
 
   private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
   readonly workdir = computed(() => this.activeNav().workspacePath);
+
+  private readonly connectionNews = toSignal(this.connectionService.onConnectionChange$);
+  readonly connection = computed(() => {
+    this.connectionNews();
+    const details = this.connectionService.getConnectionDetails(this.workdir())?.getContents();
+    return details?.getConnectionState() ?? ConnectionState.NotConnected;
+  });
 
   private readonly reply = signal<ProtoCmdListChangelistsSubmitted | null>(null);
   readonly changelists = computed(() => this.reply()?.getChangelistsList() ?? []);
@@ -61,16 +71,9 @@ export class SubmittedChangesState {
   /** Shared with the timeline, and kept while another view shows. */
   readonly selection = computed(() => this.ravelintChangesStateService.getSelectionState(this.workdir()));
   readonly activeChange = computed(() => this.selection().getActive() ?? '');
-  private readonly details = signal<ProtoDetailedChange | null>(null);
-  /** Those of the active changelist alone, whatever else has arrived. */
-  readonly selectedDetails = computed(() => {
-    const details = this.details();
-    return details?.getChangelist()?.getChange() === this.activeChange() ? details : null;
-  });
-  private readonly loadingDetailsOf = signal('');
-  readonly isLoadingDetails = computed(
-    () => this.loadingDetailsOf() !== '' && this.loadingDetailsOf() === this.activeChange(),
-  );
+  /** Those of the active changelist. */
+  readonly selectedDetails = signal<ProtoDetailedChange | null>(null);
+  readonly isLoadingDetails = signal(false);
 
   constructor() {
     this.followServices();
@@ -161,14 +164,14 @@ export class SubmittedChangesState {
 
   private async getSelectedClDetails(workdir: string, number: string): Promise<void> {
     const known = this.changelistsService.getDetailsOfSubmittedChangelist(workdir, number);
-    if (known) return this.details.set(known);
-    if (!number || !Number.isFinite(Number(number))) return;
-    this.loadingDetailsOf.set(number);
-    await this.steps.attempt(async () => {
-      const details = await this.changelistsService.requestChangelistDetails(workdir, number);
-      // Meanwhile people may have gone on to another one.
-      if (number === this.activeChange()) this.details.set(details);
-    });
-    this.loadingDetailsOf.update((loading) => (loading === number ? '' : loading));
+    this.selectedDetails.set(known);
+    const isAsked = !known && number !== '' && Number.isFinite(Number(number));
+    this.isLoadingDetails.set(isAsked);
+    if (!isAsked) return;
+    const details = await this.steps.answerOf(() => this.changelistsService.requestChangelistDetails(workdir, number));
+    // Meanwhile people may have gone on to another one, here or in another workspace.
+    if (workdir !== this.workdir() || number !== this.activeChange()) return;
+    this.isLoadingDetails.set(false);
+    this.selectedDetails.set(details ?? null);
   }
 }
