@@ -100,7 +100,7 @@ test('an experiment goes into a changelist of its own, with what was not saved y
     [changelist, 'add', 'moon.png'],
   ]);
   assert.equal((await ann.run('describe', 'changelist', changelist)).changelist.desc, 'Night\n\nDarker');
-  assert.deepEqual(await ann.status(), {});
+  assert.deepEqual(await ann.status(), { '.xqconfig': 1 });
 });
 
 test('work that was made of an older revision never undoes what others have submitted since', async () => {
@@ -111,7 +111,6 @@ test('work that was made of an older revision never undoes what others have subm
     chmodSync(join(workspace.root, 'edit.txt'), 0o644);
     workspace.write({ 'edit.txt': text });
   };
-  await ann.save('Begin');
   await ann.run('create', 'experiment', 'Night');
   edit(ann, 'by night');
   await ann.save('Night work');

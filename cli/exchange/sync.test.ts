@@ -19,7 +19,7 @@ test('a sync brings what others submitted, and none of it counts as a change', a
   const { ann, bob } = team;
   const first = await ann.run('sync', 'changelist', '--rebase');
   assert.equal(first.body.change, '1');
-  assert.deepEqual(await ann.status(), { '.xqconfig': 8 });
+  assert.deepEqual(await ann.status(), { '.xqconfig': 1 });
   await bob.run('sync', 'changelist', '--rebase');
   await bob.run('checkout', 'a.txt');
   bob.write({ 'a.txt': 'two\n', new: 'n' });
@@ -38,7 +38,7 @@ test('a sync brings what others submitted, and none of it counts as a change', a
   );
   await ann.run('sync', 'changelist', '--rebase');
   assert.deepEqual(ann.files(), bob.files());
-  assert.deepEqual(await ann.status(), { '.xqconfig': 8 });
+  assert.deepEqual(await ann.status(), { '.xqconfig': 1 });
   assert.equal((await ann.run('sync', 'changelist', '--preview')).totalfilecount, '0');
   assert.equal((await bob.run('sync', 'changelist', '--preview')).totalfilecount, '0');
 });
@@ -85,7 +85,7 @@ test('a sync never overwrites work that it did not put there', async () => {
   );
   await ann.run('sync', 'changelist', '--rebase');
   assert.deepEqual(ann.files(), { 'a.txt': 'mine\n', b: 'b2', new: 'from bob' });
-  assert.deepEqual(await ann.status(), {});
+  assert.deepEqual(await ann.status(), { '.xqconfig': 1 });
   assert.deepEqual((await ann.run('list', 'conflicts', 'local')).conflictsList, []);
 });
 
@@ -134,7 +134,7 @@ test('a workspace goes to any changelist and back, and single files to any revis
   ] as const) {
     await bob.run('sync', 'changelist', `${change}`, ...(stack ? [] : ['--rebase']));
     assert.deepEqual(bob.files(), submitted[change]);
-    assert.deepEqual(await bob.status(), { '.xqconfig': 8 });
+    assert.deepEqual(await bob.status(), { '.xqconfig': 1 });
   }
   const { versionsList } = await bob.run('list', 'versions');
   assert.equal(versionsList.length, 2);
@@ -142,7 +142,7 @@ test('a workspace goes to any changelist and back, and single files to any revis
   await bob.run('sync', 'files', 'a', '--rev', '1');
   await bob.run('sync', 'files', 'c', '--rev', '0');
   assert.deepEqual(bob.files(), { a: 'a1', b: 'b1' });
-  assert.deepEqual(await bob.status(), { '.xqconfig': 8 });
+  assert.deepEqual(await bob.status(), { '.xqconfig': 1 });
   const { filesList } = await bob.run('sync', 'changelist', '--preview');
   assert.equal(filesList.length, 2);
 
@@ -177,7 +177,7 @@ test('every kind of file arrives byte for byte', async () => {
   for (const [path, content] of Object.entries(contents))
     assert.ok(content.equals(readFileSync(join(bob.root, path))), path);
   assert.deepEqual(bob.files(), ann.files());
-  assert.deepEqual(await bob.status(), { '.xqconfig': 8 });
+  assert.deepEqual(await bob.status(), { '.xqconfig': 1 });
   const { outputpath } = await bob.run('print', '//depot/main/deep/ä ö/%23%40%25%2A 100%2525.txt', '--temp');
   assert.equal(readFileSync(outputpath, 'utf8'), 'ü');
   rmSync(dirname(outputpath), { recursive: true });

@@ -9,6 +9,12 @@ const require = createRequire(import.meta.url);
 
 export const ignoreFile = '.xqignore';
 
+/**
+ * The server settings of a workspace. They are about this folder on this machine, and an older version must not bring
+ * older ones back, so they are ignored unless the ignore file says otherwise.
+ */
+const settingsFile = '.xqconfig';
+
 /** The patterns of the workspace's ignore file. What can't be one, such as a pipe or a link to itself, has none. */
 export function readIgnoreFile(root: string): string {
   const path = join(root, ignoreFile);
@@ -29,7 +35,7 @@ export class Rules {
     this.tracked = new Map(tracked);
     if (!/\S/.test(patterns)) return;
     const ignore = require('ignore') as typeof import('ignore');
-    this.patterns = ignore({ ignorecase: process.platform !== 'linux' }).add(patterns);
+    this.patterns = ignore({ ignorecase: process.platform !== 'linux' }).add(`/${settingsFile}\n${patterns}`);
   }
 
   /** The path that a path is tracked or untracked by: its own, or the next one above that has a rule. */
@@ -62,7 +68,7 @@ export class Rules {
   }
 
   isIgnored(path: string, folder: boolean): boolean {
-    return this.patterns?.ignores(folder ? `${path}/` : path) ?? false;
+    return this.patterns?.ignores(folder ? `${path}/` : path) ?? path === settingsFile;
   }
 
   /** Whether the store looks after a file at this path. */

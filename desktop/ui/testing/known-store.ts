@@ -39,10 +39,11 @@ function listVersions({ versions, head }: KnownStore): ProtoCmdListVersions {
   return list;
 }
 
-function renderGraph({ lanes }: KnownStore): ProtoGraphStructure {
+function renderGraph({ lanes, versions }: KnownStore): ProtoGraphStructure {
   const graph = new ProtoGraphStructure();
-  for (const lane of lanes) {
+  for (const [row, lane] of lanes.entries()) {
     const node = new ProtoGraphNode();
+    node.setHash(`hash of ${versions[row]}`);
     node.setX(lane);
     graph.addNodes(node);
   }

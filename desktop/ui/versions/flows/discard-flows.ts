@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { isStatusNew, RestoreMode } from '../../backend/index.ts';
 import { DecisionBroker, FlowSteps, joinPath, SystemServiceUiFlow } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
+import { BrokenChanges } from './broken-changes.ts';
 import { discardAddedFilesGate, discardAllGate, discardFilesGate, namedPaths } from './version-gates.ts';
 
 /** What a discard came to, as calling programs read it. */
@@ -23,6 +24,7 @@ const successes: readonly DiscardResult[] = [Discarded, Excluded, Deleted];
 export class DiscardFlows {
   private readonly steps = inject(FlowSteps);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly brokenChanges = inject(BrokenChanges);
   private readonly systemServiceUiFlow = inject(SystemServiceUiFlow);
   private readonly decisionBroker = inject(DecisionBroker);
 
@@ -35,7 +37,9 @@ export class DiscardFlows {
       return this.end(Refused);
     }
     const discard = async (): Promise<void> => {
-      await this.ovkWorkspaceService.restoreVersion(workdir, target, { mode: RestoreMode.Hard });
+      const restore = (): Promise<unknown> =>
+        this.ovkWorkspaceService.restoreVersion(workdir, target, { mode: RestoreMode.Hard });
+      await this.brokenChanges.watch(workdir, restore);
       this.steps.showReloading();
       await Promise.all([this.ovkWorkspaceService.reload(workdir), this.ovkWorkspaceService.status(workdir)]);
       this.steps.inform('Version restored');
@@ -63,10 +67,9 @@ export class DiscardFlows {
     const restored = await this.steps.attempt(async () => {
       for (const path of paths) await this.ovkWorkspaceService.restoreItem(workdir, 'HEAD', path);
     });
-    if (!restored) return this.end(Failed);
-    this.end(Discarded);
+    // Also after a failure: the files before it are restored.
     await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
-    return true;
+    return this.end(restored ? Discarded : Failed);
   }
 
   async deleteOrExcludeItemsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
@@ -77,6 +80,7 @@ export class DiscardFlows {
       let failed = false;
       for (const path of paths)
         if (!(await this.systemServiceUiFlow.moveItemToTrashUIFlow(joinPath(workdir, path)))) failed = true;
+      await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
       return this.end(failed ? Failed : Deleted);
     }
     if (!(await this.steps.attempt(() => this.ovkWorkspaceService.exclude(workdir, paths)))) return this.end(Failed);

@@ -4,6 +4,7 @@ import { DecisionBroker, FlowSteps } from '../../core/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
+import { BrokenChanges } from './broken-changes.ts';
 import { restoreModeGate } from './version-gates.ts';
 
 /** Work that a restore would take away. A deleted file loses nothing by coming back. */
@@ -15,6 +16,7 @@ const isUncommittedWork = (item: ProtoStatusItem): boolean =>
 export class RestoreVersionFlow {
   private readonly steps = inject(FlowSteps);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly brokenChanges = inject(BrokenChanges);
   private readonly telemetryService = inject(TelemetryService);
   private readonly decisionBroker = inject(DecisionBroker);
 
@@ -33,7 +35,7 @@ export class RestoreVersionFlow {
     // By its name where it has one, so that the workspace stays attached to the reference.
     const target = this.ovkWorkspaceService.findReferencesByHash(workdir, hash)[0]?.getName() ?? hash;
     const restore = async (): Promise<void> => {
-      await this.ovkWorkspaceService.restoreVersion(workdir, target, { mode });
+      await this.brokenChanges.watch(workdir, () => this.ovkWorkspaceService.restoreVersion(workdir, target, { mode }));
       this.steps.showReloading();
       void this.rescanAfterWorkingTreeChange(workdir);
       await this.ovkWorkspaceService.reload(workdir);

@@ -4,6 +4,7 @@ import { ExchangesService } from '../../server-data/index.ts';
 import { XQStorageUIFlowService } from '../storage/xq-storage-ui-flow.service.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { CURRENT_CHANGES } from '../store/workspace-store-record.ts';
+import { BrokenChanges } from './broken-changes.ts';
 import { deleteVersionGate, squashGate } from './version-gates.ts';
 
 /** What became of versions, as calling programs read it. */
@@ -21,6 +22,7 @@ export type VersionResult = (typeof VersionResult)[keyof typeof VersionResult];
 export class SquashDeleteFlows {
   private readonly steps = inject(FlowSteps);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
+  private readonly brokenChanges = inject(BrokenChanges);
   private readonly xqExchangesService = inject(ExchangesService);
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
   private readonly decisionBroker = inject(DecisionBroker);
@@ -30,7 +32,7 @@ export class SquashDeleteFlows {
     if (!(await this.decisionBroker.decide(squashGate(target)))) return this.stop(VersionResult.Cancelled);
     const title = 'Deleting other Version(s)...';
     const squash = async (): Promise<void> => {
-      await this.ovkWorkspaceService.squashVersion(workdir, target);
+      await this.brokenChanges.watch(workdir, () => this.ovkWorkspaceService.squashVersion(workdir, target));
       await this.catchUp(workdir, 'Other Version(s) deleted');
       await this.xqStorageUIFlowService.autoReclaimAfterCleanupUIFlow(workdir);
     };
@@ -43,7 +45,7 @@ export class SquashDeleteFlows {
       return this.refuse(`Cannot delete current changes for workspace at ${workdir}. Use 'Discard Changes' instead.`);
     if (!(await this.decisionBroker.decide(deleteVersionGate(hash)))) return this.stop(VersionResult.Cancelled);
     const remove = async (): Promise<void> => {
-      await this.ovkWorkspaceService.deleteVersion(workdir, [hash]);
+      await this.brokenChanges.watch(workdir, () => this.ovkWorkspaceService.deleteVersion(workdir, [hash]));
       await this.catchUp(workdir, 'Version(s) deleted');
     };
     const options = { task: 'Deleting Version(s)', failure: 'Failed to delete version: ' };

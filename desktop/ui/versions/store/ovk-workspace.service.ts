@@ -38,6 +38,7 @@ import {
   type ProtoRepository,
   type ProtoStatusItem,
 } from '../../schema/index.ts';
+import { LastFailures } from './last-failures.ts';
 import { RunningWorkspaces } from './running-workspaces.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
@@ -64,6 +65,7 @@ export class OvkWorkspaceService extends StoreEvents {
   private readonly _graphs = new Map<string, WorkdirValue<ProtoGraphStructure>>();
   private readonly _pendingReload = new SingleFlight<void>();
   private readonly _pendingRenderGraph = new SingleFlight<void>();
+  private readonly _loadFailures = new LastFailures();
   private readonly _stageRunning = new RunningWorkspaces();
   private readonly _unstageRunning = new RunningWorkspaces();
   private readonly _createVersionRunning = new RunningWorkspaces();
@@ -74,7 +76,7 @@ export class OvkWorkspaceService extends StoreEvents {
   /** Reads the store anew. A call while one is queued or running joins it. */
   reload(workdir: string): Promise<void> {
     return this._pendingReload.run(workdir, () =>
-      this.queueTask(workdir, () => this.load(workdir), { mutates: false }),
+      this.queueTask(workdir, () => this._loadFailures.watch(workdir, () => this.load(workdir)), { mutates: false }),
     );
   }
 
@@ -334,6 +336,16 @@ export class OvkWorkspaceService extends StoreEvents {
   /** Whether a scan runs; one that waits for its turn doesn't count. */
   loadingStatus(workdir: string): boolean {
     return this.scans.isRunning(workdir);
+  }
+
+  /** Why the versions are not those of the store, if they aren't. */
+  loadFailure(workdir: string): unknown {
+    return this._loadFailures.of(workdir);
+  }
+
+  /** Why the known status is not that of the working copy, if it isn't. */
+  statusFailure(workdir: string): unknown {
+    return this.scans.failures.of(workdir);
   }
 
   isStageRunning(workdir: string): boolean {

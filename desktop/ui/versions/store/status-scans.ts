@@ -1,6 +1,7 @@
 import { cmdStatus, emptyProtoMap, StatusFilter } from '../../backend/index.ts';
 import { WorkdirValue } from '../../core/index.ts';
 import { ProtoCmdStatus, type ProtoStatusItem } from '../../schema/index.ts';
+import { LastFailures } from './last-failures.ts';
 import { RunningWorkspaces } from './running-workspaces.ts';
 import { type StoreEvents, tell } from './store-events.ts';
 import { forgetRun, keepUntilSettled, type WorkspaceTaskQueue } from './workspace-task-queue.ts';
@@ -24,6 +25,7 @@ export class StatusScans {
   private readonly _pendingIgnoredInDir = new Map<string, Runs<void>>();
   private readonly _statusBlocks = new Map<string, number>();
   private readonly _statusRunning = new RunningWorkspaces();
+  readonly failures = new LastFailures();
   private readonly queue: WorkspaceTaskQueue;
   private readonly events: StoreEvents;
 
@@ -39,7 +41,7 @@ export class StatusScans {
     if (joined) return joined;
     const scan: Promise<void> = this.queue.enqueue(workdir, () => {
       forgetRun(this._pendingStatus, workdir, scan);
-      return this.scan(workdir);
+      return this.failures.watch(workdir, () => this.scan(workdir));
     });
     this._pendingStatus.set(workdir, scan);
     keepUntilSettled(this._inFlightStatus, workdir, scan);

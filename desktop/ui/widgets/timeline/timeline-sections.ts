@@ -25,4 +25,6 @@ export interface TimelineTopic {
   /** Selects every file of a list, if the list is one of this section. */
   selectAll?(scope: SelectionScope): void;
   loading?: readonly LoadingNote[];
+  /** Why what the section shows may be out of date; empty when it isn't. */
+  problem?: Signal<string>;
 }

@@ -4,7 +4,7 @@ import { type AfterViewInit, Component, computed, DestroyRef, ElementRef, inject
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
-import { tablerCircleCheck } from '@ng-icons/tabler-icons';
+import { tablerAlertTriangle, tablerCircleCheck } from '@ng-icons/tabler-icons';
 import { consume, hasPlatformModifier, isTypingInField } from '../../core/index.ts';
 import {
   ActiveFilePanelStateService,
@@ -21,7 +21,7 @@ import { TimelineState } from './timeline-state.ts';
   selector: 'commitview-managed',
   imports: [LocalVersionsComponent, MatTooltip, NgComponentOutlet, NgIcon, ScrollingModule],
   providers: [SelectionScopes, TimelineState, TimelineWorkspace],
-  viewProviders: [provideIcons({ phosphorCircleNotch, tablerCircleCheck })],
+  viewProviders: [provideIcons({ phosphorCircleNotch, tablerAlertTriangle, tablerCircleCheck })],
   host: {
     id: 'id-orvik-timeline-comparable-component',
     tabindex: '-1',
@@ -44,6 +44,13 @@ export class CommitViewManagedComponent implements AfterViewInit {
       .topics()
       .toReversed()
       .flatMap(({ loading }) => loading ?? []),
+  );
+  protected readonly problem = computed(
+    () =>
+      this.workspace
+        .topics()
+        .map((topic) => topic.problem?.())
+        .find(Boolean) ?? '',
   );
   protected readonly isLoading = computed(() => this.notes().some(({ on }) => on()));
 

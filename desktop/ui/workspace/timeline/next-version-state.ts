@@ -1,5 +1,5 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
-import { inSlices } from '../../backend/index.ts';
+import { errorToMessage, inSlices } from '../../backend/index.ts';
 import { ChangeViewStateService, DiskNavigationService, joinPath, parentPath } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { listChangedFiles } from './changed-files.ts';
@@ -46,7 +46,13 @@ export class NextVersionState {
   /** Whether nothing of the workspace is tracked yet. */
   readonly isUntracked = computed(() => this.untracked() !== '' && this.untracked() === this.workspace.workdir());
   private readonly untracked = signal('');
+  /** Why the last scan found nothing out; empty when it did. */
+  readonly problem = computed(() => {
+    const failure = this.ovkWorkspaceService.statusFailure(this.workspace.workdir());
+    return failure ? `The files could not be looked through. ${errorToMessage(failure)}` : '';
+  });
   readonly emptyTexts = computed(() => {
+    if (this.problem()) return { title: 'Changes Unknown', text: this.problem() };
     if (!this.isListed()) return nothingKnown;
     return this.isUntracked() ? nothingTracked : nothingChanged;
   });

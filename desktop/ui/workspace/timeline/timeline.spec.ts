@@ -471,12 +471,56 @@ it('gives a section of another area the workspace, the strip and the keys', asyn
   expect(calls).toEqual([['show', W], ['refresh', W], { type: 'pendingCl', change: '7' }]);
 });
 
-it('stops saying that it loads when a scan fails', async () => {
-  await open();
-  backEnd.reply = (args) => (args[0] === 'status' ? 'no reply at all' : answerFor(known, args));
+it('says what it could not find out, until it can', async () => {
+  backEnd.reply = (args) => (['status', 'describe'].includes(args[0]!) ? 'no reply at all' : answerFor(known, args));
   vi.spyOn(console, 'error').mockReturnValue(undefined);
   vi.spyOn(console, 'warn').mockReturnValue(undefined);
-  await expect(store.status(W)).rejects.toThrow();
-  await drawn();
+  await open();
+  await settled();
   expect(document.querySelector('commitview-managed .spinner')).toBeNull();
+  expect(textOf('text-problem')).toBe('Not up to date');
+  expect(textOf('clickable-next-version-header')).toMatch(/^Changes UnknownThe files could not be looked through\. ./);
+  expect(textOf('text-versions-problem')).toMatch(/^The versions could not be read\. ./);
+  backEnd.reply = (args) => answerFor(known, args);
+  TestBed.inject(DiskNavigationService).refresh();
+  await settled();
+  expect(['text-problem', 'text-versions-problem'].map(isShown)).toEqual([false, false]);
+  expect(textOf('clickable-next-version-header')).toBe('No ChangesAll changes up to date');
+});
+
+it('shows the versions of another window together with their graph', async () => {
+  await open();
+  const top = (): string => element('comparable-graph').parentElement!.style.top;
+  known = { ...known, versions: ['fourth', ...known.versions], head: 'fourth', lanes: [0, 0, 2, 1] };
+  // Until there is a new drawing, the old one stays beside its versions.
+  vi.spyOn(console, 'warn').mockReturnValue(undefined);
+  backEnd.reply = (args) => (args[0] === 'render' ? 'no reply at all' : answerFor(known, args));
+  await store.reload(W);
+  await settled();
+  expect([textOf('comparable-version-history-count'), top()]).toEqual(['4', '68px']);
+  backEnd.reply = (args) => answerFor(known, args);
+  known = { ...known, versions: ['fifth', ...known.versions], head: 'fifth', lanes: [0, 0, 0, 2, 1] };
+  await store.status(W);
+  await settled();
+  await settled();
+  expect([textOf('comparable-version-history-count'), top()]).toEqual(['5', '0px']);
+});
+
+it('looks again for what changed while it looked, and while the person was away', async () => {
+  await open();
+  const navigation = TestBed.inject(DiskNavigationService);
+  const scans = (): number => backEnd.asked.filter((args) => args[0] === 'status').length;
+  const before = scans();
+  let refreshes = 1;
+  backEnd.reply = (args) => {
+    if (args[0] === 'status' && refreshes-- > 0) navigation.refresh();
+    return answerFor(known, args);
+  };
+  await store.status(W);
+  await settled();
+  expect(scans() - before).toBe(2);
+  known.status = { 'other/folder.txt': WdModified };
+  window.dispatchEvent(new Event('focus'));
+  await settled();
+  expect(textOf('clickable-all-changes')).toBe('other/folder.txtMOD');
 });

@@ -26,26 +26,39 @@ export interface VersionGraph {
   source: string;
   /** An SVG image. */
   markup: string;
+  /** The hash of the version at each node, from the top. */
+  rows: readonly string[];
   /** How far the text of each row stands from the left edge, in pixels. */
   versionPadding: readonly number[];
 }
 
-/** The first version, as long as nothing has changed since, is worth a party. */
-export const onlyVersionGraph: VersionGraph = {
-  source: '',
-  markup: '<div class="party">\u{1F389}</div>',
-  versionPadding: [DEFAULT_VERSION_LIST_PADDING],
-};
+const party = '<div class="party">\u{1F389}</div>';
 
-/** What the back end has drawn. When that is nothing, or nothing new, the last drawing stays. */
+/** The first version, as long as nothing has changed since, is worth a party. */
+export const celebrated = (graph: VersionGraph): VersionGraph => ({
+  ...graph,
+  markup: party,
+  versionPadding: [DEFAULT_VERSION_LIST_PADDING],
+});
+
+/** What the back end has drawn. When that is nothing, the last drawing stays. */
 export function versionGraphOf(reply: ProtoGraphStructure, last: VersionGraph | undefined): VersionGraph | undefined {
   const source = reply.getGraph();
-  if (!source || source === last?.source) return last;
-  const svg = new TextDecoder().decode(fromBase64(source));
+  if (!source) return last;
+  const markup = source === last?.source ? last.markup : drawingOf(source);
   let widest = 0;
   const versionPadding = reply.getNodesList().map((node) => {
     widest = Math.max(widest, node.getX());
     return DEFAULT_VERSION_LIST_PADDING + GRAPH_NODE_GAP_X * widest;
   });
-  return { source, markup: DOMPurify.sanitize(svg, { USE_PROFILES: { svg: true } }), versionPadding };
+  return { source, markup, rows: reply.getNodesList().map((node) => node.getHash()), versionPadding };
+}
+
+const drawingOf = (source: string): string =>
+  DOMPurify.sanitize(new TextDecoder().decode(fromBase64(source)), { USE_PROFILES: { svg: true } });
+
+/** The row of the list at which a drawing begins; nothing when it belongs to other versions. */
+export function firstRowOf({ rows }: VersionGraph, listed: readonly string[]): number | undefined {
+  const first = listed.indexOf(rows[0] ?? '');
+  return first >= 0 && rows.every((hash, row) => hash === listed[first + row]) ? first : undefined;
 }

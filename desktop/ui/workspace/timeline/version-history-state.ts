@@ -1,5 +1,5 @@
 import { computed, DestroyRef, inject, Injectable, signal } from '@angular/core';
-import type { VersionSummary } from '../../backend/index.ts';
+import { errorToMessage, type VersionSummary } from '../../backend/index.ts';
 import { formatTimeAgo } from '../../core/index.ts';
 import type { ProtoGraphStructure } from '../../schema/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
@@ -7,8 +7,10 @@ import { NextVersionState } from './next-version-state.ts';
 import { TimelineWorkspace } from '../../widgets/index.ts';
 import {
   DEFAULT_VERSION_LIST_PADDING,
+  celebrated,
+  firstRowOf,
   getRenderGraphOptions,
-  onlyVersionGraph,
+  VERSION_ROW_HEIGHT,
   type VersionGraph,
   versionGraphOf,
 } from './version-graph.ts';
@@ -24,6 +26,7 @@ export class VersionHistoryState {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
 
   readonly versions = signal<readonly VersionSummary[]>([]);
+  private readonly isLoaded = signal(false);
   private readonly headHash = signal('');
   readonly expanded = signal(true);
   readonly loadingGraph = signal(false);
@@ -33,15 +36,30 @@ export class VersionHistoryState {
     workdir: '',
     graph: undefined,
   });
+  private followed = '';
   /** Moves on every minute, and every age with it. */
   private readonly now = signal(0);
 
-  readonly isTimelineEmpty = computed(() => !this.versions().length && !this.nextVersion.hasChanges());
-  readonly graph = computed((): VersionGraph | undefined => {
-    const { workdir, graph } = this.drawn();
-    if (workdir !== this.workspace.workdir() || this.isTimelineEmpty()) return undefined;
-    return graph?.versionPadding.length === 1 && !this.nextVersion.hasChanges() ? onlyVersionGraph : graph;
+  /** Why the versions of the workspace could not be read; empty when they could. */
+  readonly problem = computed(() => {
+    const failure = this.ovkWorkspaceService.loadFailure(this.workspace.workdir());
+    return failure ? `The versions could not be read. ${errorToMessage(failure)}` : '';
   });
+  readonly isTimelineEmpty = computed(
+    () => this.isLoaded() && !this.problem() && !this.versions().length && !this.nextVersion.hasChanges(),
+  );
+  private readonly hashes = computed(() => this.versions().map(({ hash }) => hash));
+  /** The last drawing that belongs to the list, with the row at which it begins: newer versions wait for the next one. */
+  private readonly shown = computed(() => {
+    const { workdir, graph } = this.drawn();
+    const firstRow = workdir === this.workspace.workdir() && graph ? firstRowOf(graph, this.hashes()) : undefined;
+    if (!graph || firstRow === undefined) return undefined;
+    const isOnlyOne = graph.rows.length === 1 && !firstRow && !this.nextVersion.hasChanges();
+    return { graph: isOnlyOne ? celebrated(graph) : graph, firstRow };
+  });
+  readonly graph = computed(() => this.shown()?.graph);
+  /** How far below the first row the drawing begins, in pixels. */
+  readonly graphTop = computed(() => (this.shown()?.firstRow ?? 0) * VERSION_ROW_HEIGHT);
 
   constructor() {
     const minutes = setInterval(() => this.now.update((now) => now + 1), MINUTE_MS);
@@ -52,6 +70,7 @@ export class VersionHistoryState {
   showVersions(): void {
     const workdir = this.workspace.workdir();
     this.versions.set(this.ovkWorkspaceService.getVersions(workdir));
+    this.isLoaded.set(this.ovkWorkspaceService.isLoaded(workdir));
     this.headHash.set(this.ovkWorkspaceService.getHead(workdir)?.hash ?? '');
   }
 
@@ -62,7 +81,19 @@ export class VersionHistoryState {
   applyGraph(reply: ProtoGraphStructure): void {
     const workdir = this.workspace.workdir();
     const last = this.drawn();
-    this.drawn.set({ workdir, graph: versionGraphOf(reply, last.workdir === workdir ? last.graph : undefined) });
+    const graph = versionGraphOf(reply, last.workdir === workdir ? last.graph : undefined);
+    this.drawn.set({ workdir, graph });
+    if (graph) this.followOthers(workdir, graph.rows);
+  }
+
+  /** A drawing with other versions than the list means that somebody else has changed the store. */
+  private followOthers(workdir: string, rows: readonly string[]): void {
+    const drawnRows = rows.join();
+    const isListed = drawnRows === this.hashes().join();
+    // Once for each drawing: a store that doesn't agree with itself can't be followed.
+    if (!isListed && drawnRows !== this.followed)
+      this.ovkWorkspaceService.reload(workdir).catch((error: unknown) => console.warn(errorToMessage(error)));
+    this.followed = isListed ? '' : drawnRows;
   }
 
   celebrateNewVersion(): void {
@@ -76,8 +107,9 @@ export class VersionHistoryState {
 
   /** How far a row's text keeps away from the graph, in pixels. */
   indentOf(row: number): number {
-    const padding = this.graph()?.versionPadding ?? [];
-    return padding[row] ?? padding.at(-1) ?? DEFAULT_VERSION_LIST_PADDING;
+    const { graph, firstRow } = this.shown() ?? { graph: undefined, firstRow: 0 };
+    const padding = graph?.versionPadding ?? [];
+    return padding[Math.max(row - firstRow, 0)] ?? padding.at(-1) ?? DEFAULT_VERSION_LIST_PADDING;
   }
 
   getDate(version: VersionSummary): string {

@@ -25,8 +25,7 @@ export class VersionHistoryComponent {
   protected readonly rowHeight = VERSION_ROW_HEIGHT;
   protected readonly trackByHash = (_index: number, { hash }: VersionSummary): string => hash;
 
+  private readonly markup = computed(() => this.history.graph()?.markup ?? '');
   /** It has been cleaned where it was read. */
-  protected readonly picture = computed(() =>
-    this.sanitizer.bypassSecurityTrustHtml(this.history.graph()?.markup ?? ''),
-  );
+  protected readonly picture = computed(() => this.sanitizer.bypassSecurityTrustHtml(this.markup()));
 }
