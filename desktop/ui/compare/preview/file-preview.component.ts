@@ -10,12 +10,11 @@ import {
   type FileSelection,
   isTypingInField,
   SafePipe,
-  toFileUrl,
   ViewerMode,
 } from '../../core/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
-import { addressOfContent, type ContentAddress, isDrawnByDaemon } from './content-address.ts';
+import { type ContentAddress, ContentAddresses } from './content-addresses.ts';
 import type { FactRow } from './file-facts.ts';
 import { BackgroundChoiceComponent } from './image/background-choice.component.ts';
 import { ImageDisplay } from './image/image-display.ts';
@@ -61,6 +60,7 @@ interface ShownFile {
 export class FilePreviewComponent {
   private readonly filePreviewStateService = inject(FilePreviewStateService);
   private readonly previewService = inject(PreviewService);
+  private readonly addresses = inject(ContentAddresses);
   private readonly telemetryService = inject(TelemetryService);
   protected readonly VIEWER_MODE = ViewerMode;
 
@@ -134,9 +134,7 @@ export class FilePreviewComponent {
     this.imageDisplay.resetImageSliders();
     const [path, extension] = [objectpath || abspath, this.getSelectionExtension()];
     const viewerMode = await this.previewService.getViewerModeByFileContent(path, extension);
-    const address = isDrawnByDaemon(extension)
-      ? { url: this.previewService.getLargePictureHttpUrl(path), release: () => {} }
-      : await addressOfContent(path, abspath, extension);
+    const address = await this.addresses.ofContent(path, abspath);
     const isLatest = (): boolean => selection === this.selection();
     if (!isLatest()) return address.release();
 
@@ -158,8 +156,7 @@ export class FilePreviewComponent {
   /** Over the scene lies the texture that was chosen. */
   protected readonly previewImagePath = computed(() => {
     const path = this.sceneDisplay.shownTexture()?.absPath;
-    if (!path) return null;
-    return isDrawnByDaemon(extensionOf(path)) ? this.previewService.getLargePictureHttpUrl(path) : toFileUrl(path);
+    return path ? this.addresses.ofPicture(path) : null;
   });
 
   protected onImageLoad({ target }: Event): void {

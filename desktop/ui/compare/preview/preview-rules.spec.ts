@@ -1,6 +1,7 @@
 import { utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { installNodeHost } from '../../testing/node-host.ts';
+import { weighDrawing } from './image/drawing-weight.ts';
 import { ImageDisplay, imageSliders } from './image/image-display.ts';
 import { countChannels, scaleOf } from './image/image-histogram.ts';
 import { imageFactRows, loadImageInfo } from './image/image-info.ts';
@@ -109,4 +110,12 @@ it('counts no text that is larger than five megabytes', async () => {
   const all = ['Type', 'File Size', 'Lines', 'Words', 'Characters', 'Modified', 'Permissions'];
   expect(await labels(5 * 2 ** 20)).toEqual(all);
   expect(await labels(5 * 2 ** 20 + 1)).toEqual(all.toSpliced(2, 3));
+});
+
+it('knows how much a drawing repeats, however few lines it has', () => {
+  const drawing = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
+  const tenOf = (id: number) => `<g id="l${id + 1}">${`<use href="#l${id}"/>`.repeat(10)}</g>`;
+  const nested = Array.from({ length: 8 }, (_, id) => tenOf(id)).join('');
+  expect(weighDrawing(drawing('<g id="l0"/>' + nested))).toBeGreaterThan(1e8);
+  expect(weighDrawing(drawing('<g id="a"><use href="#a"/></g><rect fill="url(#a)"/>'))).toBeLessThan(10);
 });
