@@ -11,7 +11,7 @@ import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
 import { markMoment } from '../store/working-copy.ts';
-import { bringFiles, itemOf, type Change } from './bringing.ts';
+import { bringFiles, itemOf, keepContents, type Change } from './bringing.ts';
 import { finishClosing } from './closing.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteOrigins } from './origins.ts';
@@ -51,9 +51,14 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       const left = new Set(sorted.kept.map(({ local }) => work.inStore(local)));
       const onDisk = edits.filter(([path]) => !left.has(path));
       // What the versions need is small and goes to the disk first; the files would be in its way.
-      await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
+      const taken = await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
       origins = noteOrigins(work, state, plan.steps, origins);
       await carryOut(work, sorted, since, how.report);
+      const written = new Set(sorted.changed.map(({ local }) => work.inStore(local)));
+      keepContents(
+        work,
+        taken.flatMap(([path, item]) => (item && !written.has(path) ? [item.hash] : [])),
+      );
       writeState(store, state);
     }
     withLock(server.db, () => {
@@ -115,7 +120,7 @@ async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof bri
   note([...sorted.same, ...sorted.kept]);
 }
 
-/** Has the versions take in what came from the server. */
+/** Has the versions take in what came from the server. Returns what they refer to now. */
 async function noteInVersions(
   work: Work,
   state: State,
@@ -123,25 +128,29 @@ async function noteInVersions(
   versions: How['versions'],
   edits: readonly Edit[],
   onDisk: readonly Edit[],
-): Promise<void> {
+): Promise<readonly Edit[]> {
   const { server, client, store } = work;
   const root = rootOf(state);
   const isNew = versions !== 'same' && change > 0;
   const message = isNew ? findChangelist(server, change).desc.trim() || `Changelist ${change}` : '';
   if (isNew && versions === 'stack' && root) {
-    if (syncedAt(server, client.name, state.head.hash) === change) return replay(store, state, [], onDisk);
-    await stack(store, state, message, onDisk);
-    return noteExchange(server, client.name, state.head.hash, change, 'sync');
+    if (syncedAt(server, client.name, state.head.hash) === change) await replay(store, state, [], onDisk);
+    else {
+      await stack(store, state, message, onDisk);
+      noteExchange(server, client.name, state.head.hash, change, 'sync');
+    }
+    return onDisk;
   }
   const synced = root && syncedAt(server, client.name, root.hash);
   if (isNew && synced !== change) {
     const hash = beginAnew(store, state, message, synced === undefined ? '' : root!.hash);
     noteExchange(server, client.name, hash, change, 'sync');
   }
-  if (!rootOf(state)) return;
+  if (!rootOf(state)) return [];
   // The first version holds all that the workspace has from the server, also by its own submits and by other syncs.
-  const had = hadEdits(work, state, synced);
-  await replay(store, state, [...new Map([...had, ...edits])], onDisk);
+  const changes = [...new Map([...hadEdits(work, state, synced), ...edits])];
+  await replay(store, state, changes, onDisk);
+  return changes;
 }
 
 /** What the workspace has from the server now of files that were submitted since a changelist; of all without one. */

@@ -1,8 +1,11 @@
-import { lstatSync, readlinkSync } from 'node:fs';
+import { existsSync, lstatSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import { contentPath } from '../server/contents.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import type { Revision } from '../server/revisions.ts';
 import { digestOf, hashFile } from '../store/digest.ts';
+import { objectPath } from '../store/objects.ts';
+import { shareContent } from '../store/place-job.ts';
 import type { Item } from '../store/tree.ts';
 import { carryOut, checkLost, type Plan } from '../store/working-copy.ts';
 import type { Work } from './work.ts';
@@ -34,6 +37,14 @@ export async function bringFiles(
     else deletes.push(inStore(local));
   }
   checkLost(await carryOut(store, { writes, deletes, supply: join(server.address.folder, 'objects'), ...how }));
+}
+
+/** Gives the store contents of the server that its versions refer to, though no file had to be written. */
+export function keepContents({ store, server }: Work, hashes: readonly string[]): void {
+  for (const hash of new Set(hashes)) {
+    const path = objectPath(store.folder, hash);
+    if (!existsSync(path)) shareContent(contentPath(server, hash), path);
+  }
 }
 
 /** The name of the content that a file or link has now. */

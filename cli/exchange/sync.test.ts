@@ -208,3 +208,36 @@ test('no name that a server tells leads out of the workspace, to its settings or
   assert.ok(!existsSync(join(team.folder, 'evil')));
   await ann.run('list', 'versions');
 });
+
+test('versions can bring back all that they hold of the server, also what no sync had to write', async () => {
+  using team = await Team.make({ same: 'same', changed: 'first' });
+  const { ann, bob } = team;
+  ann.write({ same: 'same' });
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await bob.run('checkout', 'changed');
+  bob.write({ changed: 'by bob' });
+  await bob.run('submit', 'cl', '--description', 'x');
+  await bob.run('prune', 'unreferenced', '--mode', 'force');
+
+  const data = async (): Promise<string[]> => {
+    const [{ data: set, conflictsList }] = (await ann.run('list', 'conflicts', 'local')).conflictsList;
+    return ['sync', set.myversion, set.theirversion, conflictsList[0].version];
+  };
+  chmodSync(join(ann.root, 'changed'), 0o644);
+  ann.write({ changed: 'by ann' });
+  assert.equal(conflictOf(await ann.failure('sync', 'changelist', '--rebase')), 'sync/2');
+  await ann.run('resolve', 'local', ...(await data()), 'changed', '--mine');
+  await ann.run('sync', 'changelist', '--rebase');
+  assert.equal(ann.files()['changed'], 'by ann');
+
+  // Somebody else's submit makes bob's versions take in his own.
+  await ann.run('reconcile', 'included');
+  await ann.run('submit', 'cl', '--description', 'y');
+  await bob.run('sync', 'changelist', '--rebase');
+  for (const each of [ann, bob]) {
+    each.remove('same', 'changed');
+    await each.run('restore', 'version', 'HEAD', '--mode=hard');
+  }
+  assert.deepEqual(ann.files(), { same: 'same', changed: 'by bob' });
+  assert.deepEqual(bob.files(), { same: 'same', changed: 'by ann' });
+});

@@ -98,7 +98,7 @@ function write(
   const source = objectPath(folder, item.hash);
   const supplied = supply && join(supply, item.hash[0]!, item.hash);
   try {
-    if (supplied) take(supplied, source);
+    if (supplied) shareContent(supplied, source);
     const mode = modeFor(item, before?.isFile() ? before.mode : undefined, access);
     const { hash, stats } = item.type === 'L' ? writeLink(source, path) : writeFile(source, path, item.size, mode);
     if (hash === item.hash) return stats;
@@ -117,7 +117,7 @@ function write(
 const folders = new Set<string>();
 
 /** Gives a content that nobody changes a second name, or copies it where the disk has only one for each. */
-function take(from: string, to: string): void {
+export function shareContent(from: string, to: string): void {
   const folder = dirname(to);
   if (!folders.has(folder)) mkdirSync(folder, { recursive: true });
   folders.add(folder);
