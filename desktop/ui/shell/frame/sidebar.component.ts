@@ -28,6 +28,7 @@ import {
   tablerRefresh,
 } from '@ng-icons/tabler-icons';
 import { filter, map, startWith } from 'rxjs';
+import { ChatPanelStateService, injectChatEnabled } from '../../ai/index.ts';
 import {
   AppViewUIFlowService,
   DiskNavigationService,
@@ -106,6 +107,7 @@ export class SidebarComponent {
   private readonly links = inject(OutsideLinks);
   private readonly popover = inject(PopoverService);
   private readonly createWorkspaceFlow = inject(CreateWorkspaceFlow);
+  private readonly claudeChatPanelStateService = inject(ChatPanelStateService);
 
   protected readonly favorites = toSignal(this.favoritesService.favorites$, { initialValue: [] });
   protected readonly volumes = toSignal(this.volumesService.volumes$, { initialValue: [] });
@@ -222,6 +224,13 @@ export class SidebarComponent {
 
   protected readonly outside = { community: COMMUNITY_URL, supportEmail: SUPPORT_EMAIL, docs: DOCS_URL };
   protected readonly noAddress = 'This build of Orvik has no address for that.';
+
+  protected readonly hasChat = injectChatEnabled();
+  protected readonly isChatOpen = toSignal(this.claudeChatPanelStateService.isOpen$);
+
+  protected toggleChat(): void {
+    this.claudeChatPanelStateService.toggle();
+  }
 
   protected openDiscord(): void {
     this.links.openCommunity();

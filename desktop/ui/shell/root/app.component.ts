@@ -1,6 +1,7 @@
 import { Component, ElementRef, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { Router, RouterOutlet } from '@angular/router';
+import { ChatPlaceComponent } from '../../ai/index.ts';
 import { errorToMessage, setErrorListener } from '../../backend/index.ts';
 import {
   AppBusyState,
@@ -37,7 +38,7 @@ const sideButtons: Record<number, CommandId | undefined> = {
 /** The window as a whole: its first screen, its keys, its drags, and what its host tells it. */
 @Component({
   selector: 'orvik-root',
-  imports: [LoadingOverlayComponent, RouterOutlet, UpdaterNoticeComponent],
+  imports: [ChatPlaceComponent, LoadingOverlayComponent, RouterOutlet, UpdaterNoticeComponent],
   host: {
     '(document:keydown)': 'keydown($event)',
     '(window:mouseup)': 'onMouseUp($event)',
@@ -51,6 +52,7 @@ const sideButtons: Record<number, CommandId | undefined> = {
     <div class="screens" [inert]="overlay().visible">
       @if (appLoaded()) {
         <router-outlet />
+        <chat-place />
       }
     </div>
     <div id="no-click-backdrop" [hidden]="!busy()"></div>

@@ -1,0 +1,93 @@
+import { Component, DestroyRef, type ElementRef, inject, signal, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { MatTooltip } from '@angular/material/tooltip';
+import { AppViewUIFlowService, LayoutService, Prefs } from '../../core/index.ts';
+import { ChatUIFlowService } from './chat-flow.service.ts';
+import { ChatPanelStateService } from './chat-panel-state.service.ts';
+import { ChatService, type ShownMessage } from './chat.service.ts';
+import { type Edge, pullEdge } from './panel-resize.ts';
+
+/** A conversation about the open workspace, floating over whatever the window shows. */
+@Component({
+  selector: 'claude-chat-panel',
+  imports: [MatTooltip],
+  templateUrl: './chat-panel.component.html',
+  styleUrl: './chat-panel.component.css',
+})
+export class ChatPanelComponent {
+  private readonly claudeChatService = inject(ChatService);
+  private readonly claudeChatUiFlowService = inject(ChatUIFlowService);
+  private readonly claudeChatPanelStateService = inject(ChatPanelStateService);
+  private readonly appViewUIFlowService = inject(AppViewUIFlowService);
+  private readonly layoutService = inject(LayoutService);
+
+  protected readonly isOpen = toSignal(this.claudeChatPanelStateService.isOpen$, { requireSync: true });
+  protected readonly width = toSignal(this.claudeChatPanelStateService.width$, { requireSync: true });
+  protected readonly height = toSignal(this.claudeChatPanelStateService.height$, { requireSync: true });
+  protected readonly messages = toSignal(this.claudeChatService.onMessagesChanged$, {
+    initialValue: this.claudeChatService.getMessages(),
+  });
+  protected readonly status = toSignal(this.claudeChatService.onStreamStatus$, {
+    initialValue: this.claudeChatService.getStatus(),
+  });
+  protected readonly hasKey = signal(Prefs.hasAnthropicApiKey());
+  private readonly consoleOpen = toSignal(this.layoutService.statusbarCollapsedOpen$);
+  private readonly consoleHeight = toSignal(this.layoutService.terminalHeight$);
+
+  private readonly list = viewChild<ElementRef<HTMLElement>>('list');
+  private endPull = (): void => undefined;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.endPull());
+  }
+
+  /** The console of the status bar lifts the panel as it lifts the sidebar. */
+  protected statusbarHeight(): string {
+    return this.consoleOpen() ? `${this.consoleHeight()}px` : 'var(--height-head)';
+  }
+
+  protected textOf({ content }: ShownMessage, index: number): string {
+    const isNext = index === this.messages().length - 1 && this.status() === 'streaming';
+    return content || (isNext ? '…' : '');
+  }
+
+  protected onEnter(event: Event, field: HTMLTextAreaElement): void {
+    if ((event as KeyboardEvent).shiftKey || (event as KeyboardEvent).isComposing) return;
+    event.preventDefault();
+    this.send(field);
+  }
+
+  protected send(field: HTMLTextAreaElement): void {
+    const text = field.value;
+    field.value = '';
+    // The list counts from its end.
+    this.list()?.nativeElement.scrollTo({ top: 0 });
+    void this.claudeChatUiFlowService.sendMessage(text);
+  }
+
+  protected stop(): void {
+    this.claudeChatUiFlowService.stopAnswer();
+  }
+
+  protected clear(): void {
+    this.claudeChatUiFlowService.clearConversation();
+  }
+
+  protected close(): void {
+    this.claudeChatPanelStateService.toggle();
+  }
+
+  /** The key may have come, or gone, since the panel was looked at last. */
+  protected lookForKey(): void {
+    this.hasKey.set(Prefs.hasAnthropicApiKey());
+  }
+
+  protected openSettings(): void {
+    void this.appViewUIFlowService.navigateToScreenUIFlow('/settings');
+  }
+
+  protected pull(event: MouseEvent, edge: Edge): void {
+    this.endPull();
+    this.endPull = pullEdge(event, edge, this.claudeChatPanelStateService);
+  }
+}

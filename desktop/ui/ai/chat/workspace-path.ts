@@ -1,0 +1,30 @@
+import { lstatMany, parentPath, realPath, relativePath, resolvePath } from '../../core/index.ts';
+
+export type WorkspacePath = { path: string; relPath: string } | { error: string };
+
+const outside = { error: 'That path is outside the current workspace — refusing.' };
+
+/** Finds a path that a model has named, provided that neither its words nor a link lead out of the workspace. */
+export async function resolveWorkspacePath(root: string, named: unknown): Promise<WorkspacePath> {
+  if (!root) return { error: 'No workspace is currently open — open a workspace before reading or writing files.' };
+  if (typeof named !== 'string' || !named) return { error: 'Missing required "path" argument.' };
+  const folder = resolvePath(root);
+  const path = resolvePath(folder, named);
+  if (!isWithin(folder, path)) return outside;
+  if (path !== folder && !(await isReallyWithin(folder, parentPath(path)))) return outside;
+  return { path, relPath: relativePath(folder, path) || '.' };
+}
+
+const isWithin = (folder: string, path: string): boolean =>
+  path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
+
+/** Looks where the nearest folder that exists lies in truth. A link to nowhere counts as leading out. */
+async function isReallyWithin(root: string, path: string): Promise<boolean> {
+  try {
+    let folder = path;
+    while (!(await lstatMany([folder]))[0]) folder = parentPath(folder);
+    return isWithin(await realPath(root), await realPath(folder));
+  } catch {
+    return false;
+  }
+}
