@@ -2,7 +2,18 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { DiskNavigationService, FavoritesService, VolumesService, host, plugInBackEnd } from '../../core/index.ts';
+import { ChatPanelStateService } from '../../ai/index.ts';
+import {
+  CHAT_FLAG,
+  DiskNavigationService,
+  FavoritesService,
+  FeatureFlagsService,
+  VolumesService,
+  getAppData,
+  host,
+  makeDirSync,
+  plugInBackEnd,
+} from '../../core/index.ts';
 import { click, drawn, textOf } from '../../testing/dialogs.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
@@ -104,4 +115,15 @@ it('refreshes the drives once for two quick clicks, and turns for a moment', asy
 it('starts a new workspace', async () => {
   await click('id-orvik-sidebar-clickable-create-workspace');
   expect(create.createWorkspaceAction).toHaveBeenCalledWith();
+});
+
+it('opens and closes the chat, while there is one', async () => {
+  const id = 'id-orvik-sidebar-clickable-chat';
+  expect(document.getElementById(id)).toBeNull();
+  makeDirSync(getAppData());
+  TestBed.inject(FeatureFlagsService).toggleFeatureFlag(CHAT_FLAG, true);
+  await drawn();
+  await click(id);
+  expect(document.getElementById(id)!.ariaExpanded).toBe('true');
+  expect(TestBed.inject(ChatPanelStateService).getIsOpen()).toBe(true);
 });
