@@ -257,3 +257,17 @@ it('merges an experiment into Main, with a side for every file that both have ch
     'Main',
   ]);
 });
+
+it('sends an experiment to a server only when asked to, and says when there is none', async () => {
+  await begin('Fog', { 'hull.png': 'fog' });
+  const send = (answers: Record<string, string>) => run('experiment.send-to-changelist', { name: 'Fog' }, answers);
+  const unanswered = await send({});
+  expect([unanswered.decision?.id, ...end(unanswered)]).toEqual([
+    'experiment.send-to-changelist.confirm',
+    'decisionRequired',
+    { experimentSendToChangelistResult: 'cancelled' },
+  ]);
+  const failed = await send({ 'experiment.send-to-changelist.confirm': 'sendToChangelist' });
+  expect(end(failed)).toEqual(['stoppedEarly', { experimentSendToChangelistResult: 'failed' }]);
+  expect(saidLast()).toMatch(/server/);
+});
