@@ -1,3 +1,4 @@
+import type { MatDialog } from '@angular/material/dialog';
 import {
   ConflictType,
   ErrorCategory,
@@ -6,6 +7,7 @@ import {
   type LocalConflictSet,
   nameOf,
 } from '../../backend/index.ts';
+import { openLocalConflictsModal } from '../../compare/index.ts';
 import type { DecisionGate } from '../../core/index.ts';
 
 /** What calling programs are told about files that stand between a workspace and its sync. */
@@ -26,6 +28,22 @@ export function summarizeConflict({ type, myVersion, theirVersion }: LocalConfli
   const name = nameOf(ConflictType, type)?.replace('ConflictType_', '').toLowerCase();
   const conflictType = type === undefined ? 'unknown' : (name ?? String(type));
   return { conflictType, myVersion: myVersion ?? '', theirVersion: theirVersion ?? '' };
+}
+
+/** How often a sync is tried again after its conflicts were settled. */
+export const MOST_ATTEMPTS = 3;
+
+/** Lets a person choose a side for each file. Says whether the sync can be tried again. */
+export async function settleConflict(
+  dialog: MatDialog,
+  cwd: string,
+  title: string,
+  selectedConflict: LocalConflictSet,
+): Promise<boolean> {
+  const description =
+    'You have local changes that conflict with file changes submitted by others. Please choose whether to retain your changes (Keep mine) or use the state of the server (Keep theirs).';
+  const answer = await openLocalConflictsModal(dialog, { cwd, title, description, selectedConflict });
+  return answer?.resolvedAllConflicts === true;
 }
 
 export const syncConflictsGate = (changelist: string, summary: SyncConflictSummary): DecisionGate => ({

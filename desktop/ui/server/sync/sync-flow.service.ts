@@ -1,7 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage, type LocalConflictSet } from '../../backend/index.ts';
-import { openLocalConflictsModal } from '../../compare/index.ts';
 import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps } from '../../core/index.ts';
 import {
   ClaimRefresh,
@@ -14,7 +13,7 @@ import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { openSyncModal } from './open-sync-modal.ts';
 import { syncCommands } from './sync-commands.ts';
-import { conflictOf, summarizeConflict, syncConflictsGate } from './sync-conflict.ts';
+import { conflictOf, MOST_ATTEMPTS, settleConflict, summarizeConflict, syncConflictsGate } from './sync-conflict.ts';
 import { SyncRunner } from './sync-runner.ts';
 
 /** What became of a sync, as calling programs read it. */
@@ -41,8 +40,6 @@ interface SyncChanges {
   /** Open files have been given up. */
   force?: boolean;
 }
-
-const MOST_ATTEMPTS = 3;
 
 /** Brings workspaces, or some of their files, up to date with their server. */
 @Injectable({ providedIn: 'root' })
@@ -99,16 +96,13 @@ export class XQSyncUIFlowService implements CommandContributor {
     }
     const begun = performance.now();
     const sync = () => this.xqSyncService.syncFiles(workdir, patterns, { force, dir, rev });
-    const { completed, errored } = await this.syncRunner.runSyncWithProgress(
-      workdir,
-      'Syncing Files',
-      () => this.runSyncAndRefresh(workdir, sync, { force }),
-      { onSuccess: () => 'Successfully synced files.' },
-      patterns,
-    );
+    const hasSynced = await this.syncRunner.fetchFiles(workdir, 'Syncing Files', patterns, {
+      sync: () => this.runSyncAndRefresh(workdir, sync, { force }),
+      done: 'Successfully synced files.',
+    });
     const duration = (performance.now() - begun).toFixed(1);
     console.log(`[sync-perf] syncFilesUIFlow TOTAL (${describePatterns(patterns, rev)}): ${duration} ms`);
-    return completed && !errored;
+    return hasSynced;
   }
 
   private async attemptChangelistSync(
@@ -155,14 +149,8 @@ export class XQSyncUIFlowService implements CommandContributor {
       await this.decisionBroker.decide(syncConflictsGate(changelist, summary));
       return this.stop('conflictsUnresolved');
     }
-    const answer = await openLocalConflictsModal(this.dialog, {
-      cwd: workdir,
-      title: `Failed to sync Changelist ${changelist}`,
-      description:
-        'You have local changes that conflict with file changes submitted by others. Please choose whether to retain your changes (Keep mine) or use the state of the server (Keep theirs).',
-      selectedConflict: conflict,
-    });
-    return answer?.resolvedAllConflicts === true || this.stop('conflictsUnresolved');
+    const isSettled = await settleConflict(this.dialog, workdir, `Failed to sync Changelist ${changelist}`, conflict);
+    return isSettled || this.stop('conflictsUnresolved');
   }
 
   /** While files come, no scan takes them for changes; afterwards one looks at all of them. */

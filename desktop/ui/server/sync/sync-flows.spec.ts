@@ -5,12 +5,13 @@ import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { cmdCheckout, cmdCreateWorkspace, runCommand } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
 import { CommandBus, CommandInvoker, messagesSince } from '../../core/index.ts';
-import { XQSyncService } from '../../server-data/index.ts';
+import { FilesService, XQSyncService } from '../../server-data/index.ts';
 import { click, textOf } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { XQSyncUIFlowService } from './sync-flow.service.ts';
+import { SyncRunner } from './sync-runner.ts';
 
 const xqport = 'localhost:1666';
 const id = 'id-orvik-sync-modal-';
@@ -104,6 +105,19 @@ it('lets nobody lose work to a sync, and tells programs why it stopped', async (
   expect((await invoke('workspace.sync', forced)).message).toMatch(/^'force' discards local modifications/);
   expect((await invoke('workspace.sync', forced, 'cdp')).details).toMatchObject({ syncResult: 'synced' });
   expect(readFileSync(join(ann, 'boat.txt'), 'utf8')).toBe('two\n');
+});
+
+it('has what was changed here settled before it fetches a single file', async () => {
+  await invoke('workspace.sync', { changelist: '1' });
+  writeFileSync(join(ann, 'boat.txt'), 'mine\n', { mode: 0o644 });
+  await submit('boat.txt', 'two\n');
+  const fetched = TestBed.inject(SyncRunner).fetchFiles(ann, 'Getting latest', ['boat.txt']);
+  const keepMine = 'id-orvik-modal-conflicts-clickable-keep-mine-0';
+  await vi.waitFor(() => expect(document.getElementById(keepMine)).toBeTruthy());
+  await click(keepMine);
+  await click('id-orvik-modal-conflicts-clickable-resolve');
+  expect([await fetched, readFileSync(join(ann, 'boat.txt'), 'utf8')]).toEqual([true, 'mine\n']);
+  expect(TestBed.inject(FilesService).getFiles(ann)!.get('boat.txt')!.getHaverev()).toBe('2');
 });
 
 it('calls nothing synced that nobody confirmed', async () => {
