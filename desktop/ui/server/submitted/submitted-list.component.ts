@@ -5,11 +5,11 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { ExchangeType } from '../../backend/index.ts';
 import {
+  Ages,
   consume,
   FollowSizeDirective,
   hasPlatformModifier,
   HostBridge,
-  humanReadableTimeAgoRavelintTimestamp,
   PopupMenuService,
 } from '../../core/index.ts';
 import type { ProtoXQChangesResponse } from '../../schema/index.ts';
@@ -39,12 +39,12 @@ export class SubmittedListComponent {
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly bridge = inject(HostBridge);
   private readonly codeReviewService = inject(CodeReviewService);
+  protected readonly ages = inject(Ages);
   protected readonly actions = inject(SubmittedActions);
   protected readonly state = inject(SubmittedChangesState);
 
   private readonly viewport = viewChild.required(CdkVirtualScrollViewport);
   protected readonly rowHeight = ROW_HEIGHT;
-  protected readonly timeAgo = humanReadableTimeAgoRavelintTimestamp;
   protected readonly shorten = truncateString;
   protected readonly hintOf = (type: number): string => tagHints[type] ?? '';
   protected readonly trackByNumber = (_index: number, change: ProtoXQChangesResponse): string => change.getChange();

@@ -1,6 +1,6 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { ExchangeType } from '../../backend/index.ts';
-import { humanReadableTimeAgoRavelintTimestamp, ProjectViewStateService, WorkspaceView } from '../../core/index.ts';
+import { Ages, ProjectViewStateService, WorkspaceView } from '../../core/index.ts';
 import type { ProtoBaseExchange, ProtoCmdListExchanges, ProtoVersionExchange } from '../../schema/index.ts';
 import { ExchangesService, RavelintChangesStateService } from '../../server-data/index.ts';
 import { TimelineWorkspace } from '../../widgets/index.ts';
@@ -19,21 +19,22 @@ export interface BaseExchange {
   hash: string;
   change: string;
   description: string;
-  /** Who submitted it, and when. */
-  origin: string;
+  user: string;
+  /** When it was submitted, in seconds. */
+  time: string;
 }
 
 function toBaseExchange(base: ProtoBaseExchange | undefined): BaseExchange | undefined {
   const change = base?.getChange();
   if (!base?.getHash() || !change) return undefined;
-  const time = change.getTime();
-  const origin = [change.getUser(), time && humanReadableTimeAgoRavelintTimestamp(time)].join(' ').trim();
-  return { hash: base.getHash(), change: change.getChange(), description: change.getDesc(), origin };
+  const [user, time] = [change.getUser(), change.getTime()];
+  return { hash: base.getHash(), change: change.getChange(), description: change.getDesc(), user, time };
 }
 
 /** Which changelists of the server the local versions belong to. */
 @Injectable()
 export class VersionExchanges {
+  private readonly ages = inject(Ages);
   private readonly workspace = inject(TimelineWorkspace);
   private readonly projectViewStateService = inject(ProjectViewStateService);
   private readonly ravelintChangesStateService = inject(RavelintChangesStateService);
@@ -65,6 +66,11 @@ export class VersionExchanges {
     if (before === undefined || before === this.baseChange()) return;
     this.isBaseOpen.set(false);
     setTimeout(() => this.isBaseOpen.set(true), FOLD_MS);
+  }
+
+  /** Who submitted the changelist, and when. */
+  originOf({ user, time }: BaseExchange): string {
+    return `${user} ${this.ages.ofTimestamp(time)}`.trim();
   }
 
   of(hash: string): readonly ProtoVersionExchange[] {

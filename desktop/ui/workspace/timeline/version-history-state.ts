@@ -1,6 +1,6 @@
-import { computed, DestroyRef, inject, Injectable, signal } from '@angular/core';
+import { computed, inject, Injectable, signal } from '@angular/core';
 import { errorToMessage, type VersionSummary } from '../../backend/index.ts';
-import { formatTimeAgo } from '../../core/index.ts';
+import { Ages } from '../../core/index.ts';
 import type { ProtoGraphStructure } from '../../schema/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { NextVersionState } from './next-version-state.ts';
@@ -16,11 +16,11 @@ import {
 } from './version-graph.ts';
 
 const GLOW_MS = 3000;
-const MINUTE_MS = 60_000;
 
 /** The versions of the workspace, newest first, and the graph that connects them. */
 @Injectable()
 export class VersionHistoryState {
+  private readonly ages = inject(Ages);
   private readonly workspace = inject(TimelineWorkspace);
   private readonly nextVersion = inject(NextVersionState);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
@@ -37,8 +37,6 @@ export class VersionHistoryState {
     graph: undefined,
   });
   private followed = '';
-  /** Moves on every minute, and every age with it. */
-  private readonly now = signal(0);
 
   /** Why the versions of the workspace could not be read; empty when they could. */
   readonly problem = computed(() => {
@@ -60,11 +58,6 @@ export class VersionHistoryState {
   readonly graph = computed(() => this.shown()?.graph);
   /** How far below the first row the drawing begins, in pixels. */
   readonly graphTop = computed(() => (this.shown()?.firstRow ?? 0) * VERSION_ROW_HEIGHT);
-
-  constructor() {
-    const minutes = setInterval(() => this.now.update((now) => now + 1), MINUTE_MS);
-    inject(DestroyRef).onDestroy(() => clearInterval(minutes));
-  }
 
   /** Takes the list as the store has it now. */
   showVersions(): void {
@@ -113,8 +106,7 @@ export class VersionHistoryState {
   }
 
   getDate(version: VersionSummary): string {
-    this.now();
-    return formatTimeAgo(version.getDate());
+    return this.ages.of(version.getDate());
   }
 
   toggleVersionsSection(): void {
