@@ -1,27 +1,13 @@
 import type { MenuTemplateItem } from '../../core/index.ts';
 import type { ProtoXQChangesResponse } from '../../schema/index.ts';
+import { copyEntry } from '../changelists/index.ts';
 
 /** The menu of a shelf. */
 export function shelfMenu(
   shelf: ProtoXQChangesResponse,
   { diff, copy }: { diff(): unknown; copy(text: string): unknown },
 ): MenuTemplateItem[] {
-  const texts = {
-    'Changelist Number': shelf.getChange(),
-    'Changelist Type': shelf.getChangetype(),
-    'Changelist Client': shelf.getClient(),
-    'Changelist Description': shelf.getDesc(),
-    'Changelist Path': shelf.getPath(),
-    'Changelist Status': shelf.getStatus(),
-    'Changelist Author': shelf.getUser(),
-  };
-  return [
-    { label: 'Diff against Have…', click: diff },
-    {
-      label: 'Copy to Clipboard',
-      submenu: Object.entries(texts).map(([label, text]) => ({ label, click: () => copy(text) })),
-    },
-  ];
+  return [{ label: 'Diff against Have…', click: diff }, copyEntry(shelf, copy)];
 }
 
 /** The menu of some files on a shelf. */

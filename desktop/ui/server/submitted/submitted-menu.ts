@@ -1,5 +1,6 @@
 import { type MenuTemplateItem, TERMINOLOGY_SYNC } from '../../core/index.ts';
 import type { ProtoXQChangesResponse } from '../../schema/index.ts';
+import { copyEntry } from '../changelists/index.ts';
 import { humanReadableVersionHash } from './submitted-texts.ts';
 
 export interface SubmittedMenuActions {
@@ -20,25 +21,13 @@ export function submittedMenu(
   const eachVersion = (click: (hash: string) => unknown): MenuTemplateItem[] =>
     versions.map((hash) => ({ label: humanReadableVersionHash(hash), click: () => click(hash) }));
   const enabled = versions.length > 0;
-  const texts = {
-    'Changelist Number': change.getChange(),
-    'Changelist Type': change.getChangetype(),
-    'Changelist Client': change.getClient(),
-    'Changelist Description': change.getDesc(),
-    'Changelist Path': change.getPath(),
-    'Changelist Status': change.getStatus(),
-    'Changelist Author': change.getUser(),
-  };
   return [
     { label: `${TERMINOLOGY_SYNC} Changelist`, enabled: change.getChange() !== '', click: actions.sync },
     { type: 'separator' },
     { label: 'Restore Version', enabled, submenu: eachVersion(actions.restoreVersion) },
     { label: 'Show Version', enabled, submenu: eachVersion(actions.showVersion) },
     { type: 'separator' },
-    {
-      label: 'Copy to Clipboard',
-      submenu: Object.entries(texts).map(([label, text]) => ({ label, click: () => actions.copy(text) })),
-    },
+    copyEntry(change, actions.copy),
     { type: 'separator' },
     { label: 'Open in XQ Code Review', visible: actions.openReview !== undefined, click: actions.openReview },
   ];
