@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ProcessOptions } from '../shared/bridge.ts';
-import { NextPrograms } from './next-programs.ts';
+import { AHEAD, NextPrograms } from './next-programs.ts';
 import { outputsOf } from './processes.ts';
 import { untilGone } from './testing/processes.ts';
 
@@ -40,7 +40,7 @@ async function untilStarted(count: number): Promise<number[]> {
 test('a run gets a program that has started before, unless that has died or the run needs another one', async () => {
   const one = await run({ input: 'one' });
   assert.equal(one.text, 'one');
-  const ahead = (await untilStarted(4)).filter((pid) => pid !== one.pid);
+  const ahead = (await untilStarted(1 + AHEAD)).filter((pid) => pid !== one.pid);
 
   const own = await run({ input: 'own', env: { EXTRA: '!' } });
   assert.equal(own.text, 'own!');
@@ -52,7 +52,7 @@ test('a run gets a program that has started before, unless that has died or the 
   assert.equal(two.text, 'two');
   assert.ok(ahead.slice(1).includes(two.pid));
 
-  await untilStarted(7);
+  await untilStarted(AHEAD + 4);
   programs.close();
   await Promise.all(started().map(untilGone));
 });

@@ -3,7 +3,7 @@ import type { ProcessOptions } from '../shared/bridge.ts';
 import { startChild } from './processes.ts';
 
 /** Short runs in a row end sooner than a program starts, and opening a workspace takes about so many. */
-const AHEAD = 6;
+export const AHEAD = 6;
 const KEPT_MS = 60_000;
 
 /** Programs that run again and again: once one has ended, the next have started already and wait for their input. */
