@@ -9,7 +9,7 @@ import { AppButtonComponent, DialogFrameComponent, TERMINOLOGY_SYNC } from '../.
 import { type SyncPreview, XQSyncService } from '../../server-data/index.ts';
 import { FileLinesComponent } from '../../widgets/index.ts';
 import type { SyncModalData, SyncModalResult } from './open-sync-modal.ts';
-import { describeSyncPreview, hasFilesToSync, syncLineOf } from './sync-preview-texts.ts';
+import { describeObstacle, describeSyncPreview, hasFilesToSync, syncLineOf } from './sync-preview-texts.ts';
 
 type Loaded = { kind: 'loading' } | { kind: 'ready'; preview: SyncPreview } | { kind: 'failed'; reason: string };
 
@@ -48,17 +48,22 @@ export class SyncModalComponent {
   protected readonly loaded = signal<Loaded>({ kind: 'loading' });
   private latestRequest = 0;
 
+  private readonly preview = computed(() => {
+    const loaded = this.loaded();
+    return loaded.kind === 'ready' ? loaded.preview : undefined;
+  });
   protected readonly description = computed(() => {
-    const loaded = this.loaded();
-    return loaded.kind === 'ready' ? describeSyncPreview(loaded.preview, this.data.change) : [];
+    const preview = this.preview();
+    return preview ? describeSyncPreview(preview, this.data.change) : [];
   });
-  protected readonly lines = computed(() => {
-    const loaded = this.loaded();
-    return loaded.kind === 'ready' ? loaded.preview.getSync().getFilesList().map(syncLineOf) : [];
+  protected readonly obstacle = computed(() => {
+    const preview = this.preview();
+    return preview ? describeObstacle(preview) : '';
   });
+  protected readonly lines = computed(() => this.preview()?.getSync().getFilesList().map(syncLineOf) ?? []);
   protected readonly isSyncButtonActive = computed(() => {
-    const loaded = this.loaded();
-    return this.force() || (loaded.kind === 'ready' && loaded.preview.getCanSync() && hasFilesToSync(loaded.preview));
+    const preview = this.preview();
+    return this.force() || (preview !== undefined && preview.getCanSync() && hasFilesToSync(preview));
   });
 
   constructor() {
