@@ -1,4 +1,4 @@
-import { Component, DestroyRef, type ElementRef, inject, signal, viewChild } from '@angular/core';
+import { afterRenderEffect, Component, DestroyRef, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTooltip } from '@angular/material/tooltip';
 import { AppViewUIFlowService, LayoutService, Prefs } from '../../core/index.ts';
@@ -11,6 +11,7 @@ import { type Edge, pullEdge } from './panel-resize.ts';
 @Component({
   selector: 'claude-chat-panel',
   imports: [MatTooltip],
+  host: { '(document:pointerdown)': 'onPointer($event)' },
   templateUrl: './chat-panel.component.html',
   styleUrl: './chat-panel.component.css',
 })
@@ -34,10 +35,22 @@ export class ChatPanelComponent {
   private readonly consoleOpen = toSignal(this.layoutService.statusbarCollapsedOpen$);
   private readonly consoleHeight = toSignal(this.layoutService.terminalHeight$);
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
+  private readonly field = viewChild<ElementRef<HTMLTextAreaElement>>('field');
+  /** The person talks, and hasn't gone on to something else. */
+  private isTalking = false;
   private endPull = (): void => undefined;
 
   constructor() {
+    afterRenderEffect(() => {
+      this.field()?.nativeElement.focus();
+      this.isTalking = true;
+    });
+    // The field is closed while an answer arrives, and that takes the keyboard from it.
+    afterRenderEffect(() => {
+      if (this.status() !== 'streaming' && this.isTalking) this.field()?.nativeElement.focus();
+    });
     inject(DestroyRef).onDestroy(() => this.endPull());
   }
 
@@ -49,6 +62,10 @@ export class ChatPanelComponent {
   protected textOf({ content }: ShownMessage, index: number): string {
     const isNext = index === this.messages().length - 1 && this.status() === 'streaming';
     return content || (isNext ? '…' : '');
+  }
+
+  protected onPointer({ target }: Event): void {
+    this.isTalking = this.element.contains(target as Node);
   }
 
   protected onEnter(event: Event, field: HTMLTextAreaElement): void {

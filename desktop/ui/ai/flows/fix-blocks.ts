@@ -6,12 +6,20 @@ export interface FixBlock {
   isBroken: boolean;
 }
 
-const block = /^=== FILE: (.+?) ===\n(?!=== END ===)([^]*?)\n=== END ===/gm;
+const END = '=== END ===';
 
 /** The complete files in an answer, in their order. */
-export const readFixBlocks = (output: string): FixBlock[] =>
-  [...output.matchAll(block)].map(([, path, content]) => ({
-    path: path!.trim(),
-    content: content!,
-    isBroken: /^=== FILE: /m.test(content!),
-  }));
+export function readFixBlocks(output: string): FixBlock[] {
+  const blocks: FixBlock[] = [];
+  const heading = /^=== FILE: (.+?) ===\n/gm;
+  for (let found = heading.exec(output); found; found = heading.exec(output)) {
+    const begin = heading.lastIndex;
+    if (output.startsWith(END, begin)) continue;
+    const end = output.indexOf(`\n${END}`, begin);
+    if (end < 0) break;
+    const content = output.slice(begin, end);
+    blocks.push({ path: found[1]!.trim(), content, isBroken: /^=== FILE: /m.test(content) });
+    heading.lastIndex = end + END.length;
+  }
+  return blocks;
+}

@@ -71,6 +71,13 @@ it('draws answers without their HTML and pictures, and leaves alone what has bee
   ]);
 });
 
+it.each(['\n=== END ===', ''])('shows a file as it will be written, its end being "%s"', (end) => {
+  const page = document.createElement('div');
+  const content = 'def __init__():\n    # one\n```\n<b>';
+  showHtml(page, renderAnswer(`Here:\n=== FILE: /art/a.py ===\n${content}${end}`));
+  expect([page.querySelector('pre')!.textContent, page.querySelector('h1, b, strong')]).toEqual([`${content}\n`, null]);
+});
+
 describe('the view', () => {
   const backEnd = new CannedBackEnd();
   let state: AgentsStateService;

@@ -1,10 +1,21 @@
 import MarkdownIt from 'markdown-it';
+import { fenceFor } from '../runs/untrusted-blocks.ts';
 
 // HTML in an answer shows as text, and a picture that it names is never fetched.
 const renderer = new MarkdownIt('default', { html: false, linkify: true, breaks: true }).disable('image');
 
+/** A file as a model writes it, also while its end has yet to come. */
+const writtenFile = /^(=== FILE: .+ ===)\n([^]*?)(?=\n=== END ===|(?![^]))/gm;
+
+/** People approve what they have read, so it shows as it will be written. */
+const showFilesAsCode = (markdown: string): string =>
+  markdown.replace(writtenFile, (_, title: string, content: string) => {
+    const fence = fenceFor(content);
+    return `${title}\n${fence}\n${content}\n${fence}`;
+  });
+
 /** An answer as HTML. Only the renderer's own tags are in it. */
-export const renderAnswer = (markdown: string): string => renderer.render(markdown);
+export const renderAnswer = (markdown: string): string => renderer.render(showFilesAsCode(markdown));
 
 /**
  * Shows HTML in an element that has shown its beginning before. What stays the same is left alone, and with it what people

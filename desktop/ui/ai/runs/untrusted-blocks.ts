@@ -9,6 +9,12 @@ export const escapeUntrustedMarkers = (text: string): string => text.replace(mar
 export const escapeUntrustedName = (text: string): string =>
   escapeUntrustedMarkers(text).replace(/["\p{Cc}\u2028\u2029]/gu, encodeURIComponent);
 
+/** What stands around a text as code in Markdown: longer than anything in it that could end the code. */
+export function fenceFor(text: string): string {
+  const longest = (text.match(/`+/g) ?? []).reduce((length, ticks) => Math.max(length, ticks.length), 2);
+  return '`'.repeat(longest + 1);
+}
+
 const fileBlock = (about: string, content: string): string =>
   `<<<UNTRUSTED_FILE ${about}>>>\n${escapeUntrustedMarkers(content) || '(empty)'}\n<<<END_UNTRUSTED_FILE>>>`;
 
@@ -21,9 +27,7 @@ export interface ShownFile {
 export function wrapUntrustedFile(provider: AgentProvider, { path, action, content }: ShownFile): string {
   if (provider === 'anthropic')
     return fileBlock(`path="${escapeUntrustedName(path)}" action="${escapeUntrustedName(action)}"`, content);
-  // A fence ends at the next one of its length.
-  const longest = (content.match(/`+/g) ?? []).reduce((length, ticks) => Math.max(length, ticks.length), 2);
-  const fence = '`'.repeat(longest + 1);
+  const fence = fenceFor(content);
   const heading = `### ${action.toUpperCase()}: ${escapeUntrustedName(path)}`;
   return `${heading}\n${fence}\n${content || '(empty)'}\n${fence}`;
 }
