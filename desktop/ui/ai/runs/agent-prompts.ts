@@ -3,10 +3,10 @@ import type { ProtoDetailedChange, ProtoXQResolvePreviewResponse } from '../../s
 import { DEFAULT_CHANGELIST } from '../../server-data/index.ts';
 import type { AgentProvider } from './agent-run.ts';
 import { type ChangelistFile, readImage } from './changelist-files.ts';
+import type { ConflictSides } from './conflict-sides.ts';
 import {
   escapeUntrustedName,
   providerSecurityNote,
-  type ShownFile,
   wrapUntrustedBlock,
   wrapUntrustedFile,
 } from './untrusted-blocks.ts';
@@ -152,23 +152,25 @@ export function fixRequest(
   };
 }
 
-/** `contents` holds what each conflict's file has in it, in their order. */
+/** `sides` holds what stands on both sides of each conflict, in their order. */
 export function mergeRequest(
   provider: AgentProvider,
   conflicts: readonly ProtoXQResolvePreviewResponse[],
-  contents: readonly string[],
+  sides: readonly ConflictSides[],
 ): AgentRequest {
   const shown = nameFor(provider);
   const sections = conflicts.map((conflict, at) => {
-    const path = conflict.getClientfile();
-    const file: ShownFile = { path, action: 'conflict', content: contents[at]! };
+    const [path, source] = [conflict.getClientfile(), conflict.getFromfile()];
+    const { mine, theirs } = sides[at]!;
     const revisions = `${conflict.getStartfromrev()}–${conflict.getEndfromrev()}`;
     return [
       `### ${shown(path)}`,
       `Conflict type: ${shown(conflict.getContentresolvetype() || conflict.getResolvetype())}`,
-      `Source: ${shown(conflict.getFromfile())} ${revisions}`,
+      `Source: ${shown(source)} ${revisions}`,
       '',
-      wrapUntrustedFile(provider, file),
+      wrapUntrustedFile(provider, { path, action: 'conflict', content: mine }),
+      '',
+      wrapUntrustedFile(provider, { path: source, action: 'source', content: theirs }),
     ].join('\n');
   });
   return {

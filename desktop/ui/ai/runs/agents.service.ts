@@ -15,7 +15,8 @@ import {
 } from './agent-prompts.ts';
 import { type AgentProvider, type AgentRun, createRun } from './agent-run.ts';
 import { AgentsStateService } from './agents-state.service.ts';
-import { getFilesWithContent, isImage, readFileSafe, readWholeTexts } from './changelist-files.ts';
+import { getFilesWithContent, isImage, readWholeTexts } from './changelist-files.ts';
+import { type ConflictSides, readConflictSides } from './conflict-sides.ts';
 import { followAnswer, STOPPED } from './provider-stream.ts';
 
 const MOST_IMAGES = 10;
@@ -122,12 +123,9 @@ export class AgentsService {
   ): string {
     const label = `Agentic Merge — ${countFiles(conflicts.length)}`;
     return this.beginAtOnce(createRun('agentic-merge', provider, label, workdir), async () => {
-      const contents: string[] = [];
-      for (const conflict of conflicts) {
-        const path = conflict.getClientfile();
-        contents.push(path ? await readFileSafe(path) : '(could not read)');
-      }
-      return mergeRequest(provider, conflicts, contents);
+      const sides: ConflictSides[] = [];
+      for (const conflict of conflicts) sides.push(await readConflictSides(workdir, conflict));
+      return mergeRequest(provider, conflicts, sides);
     });
   }
 
