@@ -25,7 +25,23 @@ class WorkspaceSwitch {
 /** How people like to see the streams of each workspace. */
 @Injectable({ providedIn: 'root' })
 export class StreamsStateService {
-  /** Only the current stream, its parent and its children. */
-  readonly filterToNeighbors = new WorkspaceSwitch('streams.filterToNeighbors');
-  readonly showDescriptions = new WorkspaceSwitch('streams.showDescriptions');
+  private readonly filterToNeighbors = new WorkspaceSwitch('streams.filterToNeighbors');
+  private readonly showDescriptions = new WorkspaceSwitch('streams.showDescriptions');
+  readonly onFilterToNeighborsChange$ = this.filterToNeighbors.onChange$;
+  readonly onShowDescriptionsChange$ = this.showDescriptions.onChange$;
+
+  /** Whether only the current stream, its parent and its children show. */
+  getFilterToNeighbors(workdir: string): boolean {
+    return this.filterToNeighbors.get(workdir);
+  }
+  setFilterToNeighbors(workdir: string, on: boolean): void {
+    this.filterToNeighbors.set(workdir, on);
+  }
+
+  getShowDescriptions(workdir: string): boolean {
+    return this.showDescriptions.get(workdir);
+  }
+  setShowDescriptions(workdir: string, on: boolean): void {
+    this.showDescriptions.set(workdir, on);
+  }
 }

@@ -102,8 +102,8 @@ export class StreamsViewState {
       // The service goes on with the same map.
       this.statuses.set(new Map(statuses));
     });
-    this.newsHere(switches.filterToNeighbors.onChange$, (on) => this.filterToNeighbours.set(on));
-    this.newsHere(switches.showDescriptions.onChange$, (on) => this.showDescriptions.set(on));
+    this.newsHere(switches.onFilterToNeighborsChange$, (on) => this.filterToNeighbours.set(on));
+    this.newsHere(switches.onShowDescriptionsChange$, (on) => this.showDescriptions.set(on));
     for (const finished of [streams.onFinishMerge$, streams.onFinishCopy$, streams.onFinishSwitch$])
       this.newsHere<unknown>(finished, (reply) => reply && this.refresh());
   }
@@ -138,8 +138,8 @@ export class StreamsViewState {
     this.isLoading.set(false);
     this.isRefreshingStatus.set(false);
     this.currentStream.set(this.findCurrentStream());
-    this.filterToNeighbours.set(this.streamsStateService.filterToNeighbors.get(workdir));
-    this.showDescriptions.set(this.streamsStateService.showDescriptions.get(workdir));
+    this.filterToNeighbours.set(this.streamsStateService.getFilterToNeighbors(workdir));
+    this.showDescriptions.set(this.streamsStateService.getShowDescriptions(workdir));
     this.countOpenFiles();
     this.listing.set(this.xqStreamService.getListing(workdir));
     this.statuses.set(new Map(this.xqStreamService.getStreamStatuses(workdir)));
@@ -178,10 +178,10 @@ export class StreamsViewState {
   }
 
   toggleNeighbours(on: boolean): void {
-    this.streamsStateService.filterToNeighbors.set(this.workdir(), on);
+    this.streamsStateService.setFilterToNeighbors(this.workdir(), on);
   }
 
   toggleDescriptions(on: boolean): void {
-    this.streamsStateService.showDescriptions.set(this.workdir(), on);
+    this.streamsStateService.setShowDescriptions(this.workdir(), on);
   }
 }
