@@ -16,6 +16,7 @@ import { TelemetryService } from '../../telemetry/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
 import { type ContentAddress, ContentAddresses } from './content-addresses.ts';
 import type { FactRow } from './file-facts.ts';
+import { FontViewComponent } from './font/font-view.component.ts';
 import { BackgroundChoiceComponent } from './image/background-choice.component.ts';
 import { ImageDisplay } from './image/image-display.ts';
 import { type ImageInfo, loadImageInfo } from './image/image-info.ts';
@@ -44,6 +45,7 @@ interface ShownFile {
   imports: [
     AppButtonComponent,
     BackgroundChoiceComponent,
+    FontViewComponent,
     ImageInspectorComponent,
     MatTooltip,
     PreviewFactsComponent,
@@ -158,6 +160,11 @@ export class FilePreviewComponent {
     const path = this.sceneDisplay.shownTexture()?.absPath;
     return path ? this.addresses.ofPicture(path) : null;
   });
+
+  /** What the browser shows of a broken picture has no size of its own. */
+  protected onImageError({ target }: Event): void {
+    (target as HTMLImageElement).classList.add('broken');
+  }
 
   protected onImageLoad({ target }: Event): void {
     this.picture.set(target as HTMLImageElement);

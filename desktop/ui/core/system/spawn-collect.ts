@@ -18,6 +18,10 @@ interface Ended extends Omit<CollectedRun, 'exitcode'> {
 function runUntilCancelled(exe: string, args: string[], options: ProcessOptions, cancel: AbortSignal): Promise<Ended> {
   return new Promise((resolve, reject) => {
     const output = { stdout: '', stderr: '' };
+    const kill = (): void => {
+      console.debug(`kill ${exe} ${args.join(',')} (pid:${child.pid})`);
+      child.kill();
+    };
     const child = host().start(
       exe,
       args,
@@ -25,6 +29,7 @@ function runUntilCancelled(exe: string, args: string[], options: ProcessOptions,
         stdout: (text) => void (output.stdout += text),
         stderr: (text) => void (output.stderr += text),
         end: ({ code, signal }) => {
+          cancel.removeEventListener('abort', kill);
           const bytes = new TextEncoder();
           resolve({ code, signal, stdout: bytes.encode(output.stdout), stderr: bytes.encode(output.stderr) });
         },
@@ -32,10 +37,6 @@ function runUntilCancelled(exe: string, args: string[], options: ProcessOptions,
       },
       options,
     );
-    const kill = (): void => {
-      console.debug(`kill ${exe} ${args.join(',')} (pid:${child.pid})`);
-      child.kill();
-    };
     if (cancel.aborted) kill();
     else cancel.addEventListener('abort', kill, { once: true });
   });

@@ -1,4 +1,5 @@
 import { signal } from '@angular/core';
+import { MaterialInputs } from './material-inputs.ts';
 import { DisplayMode, type ExternalAsset } from './viewer/viewer-messages.ts';
 
 /** How 3D scenes are shown, and what the viewer tells of the one that it shows. */
@@ -13,6 +14,7 @@ export class SceneDisplay {
   /** The last image that was chosen for a lost one. */
   readonly replaceMissingTexture = signal<{ name: string; path: string } | null>(null);
   readonly pointCloudVertexCount = signal<number | null>(null);
+  readonly materialInputs = new MaterialInputs();
 
   onExternalAssets(assets: readonly ExternalAsset[]): void {
     this.externalAssets.set(assets);

@@ -19,6 +19,7 @@ import { extensionOf, parentPath, SystemService, toFileUrl } from '../../../core
 import { exportBlend, type ExportedScene } from './blend-export.ts';
 import { followGestures } from './camera-gestures.ts';
 import { filesNear } from './files-near.ts';
+import type { MaterialInput } from './material-inputs.ts';
 import type {
   DisplayMode,
   ExternalAsset,
@@ -69,6 +70,8 @@ export class ThreeViewerComponent {
   readonly viewportAutorotate = input(false);
   /** An image to use wherever the scene names a lost one. */
   readonly replaceMissingTexture = input<{ name: string; path: string } | null>(null);
+  /** The inputs of procedural materials. None of the formats that are read so far brings any. */
+  readonly setUiControls = output<ReadonlyMap<string, MaterialInput>>();
   readonly vertexCount = output<number>();
   readonly externalAssets = output<ExternalAsset[]>();
 
@@ -151,6 +154,7 @@ export class ThreeViewerComponent {
     if ('failed' in message) return this.fail(message.failed);
     if ('assets' in message) return this.externalAssets.emit(message.assets);
     this.news.set(null);
+    this.setUiControls.emit(new Map());
     this.exported?.remove();
     this.exported = undefined;
     if (message.vertexCount !== null) this.vertexCount.emit(message.vertexCount);

@@ -43,7 +43,7 @@ export class SceneView {
     lamp.position.set(-0.35, 0.75, 0.6);
     this.world.add(lamp, this.grid);
     this.world.backgroundBlurriness = 0.1;
-    this.world.environmentIntensity = 0.75;
+    this.world.environmentIntensity = 0.6;
   }
 
   resize({ width, height, pixelRatio }: ViewSize): void {
@@ -62,7 +62,7 @@ export class SceneView {
     this.draw();
   }
 
-  /** A scene that comes in place of another is seen from where that was. */
+  /** Returns when it can be seen. A scene that comes in place of another is seen from where that was. */
   show(scene: Object3D): void {
     const box = new Box3().setFromObject(scene, true);
     if (!Number.isFinite(box.max.x - box.min.x)) throw new Error('The scene shows nothing.');
@@ -77,6 +77,10 @@ export class SceneView {
     this.grid.position.y = box.min.y;
     if (!this.scene) this.orbit.frame(box);
     this.scene = scene;
+    this.renderer.render(this.world, this.orbit.camera);
+    // The card answers when it is done with all that it was given before.
+    const context = this.renderer.getContext();
+    context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, new Uint8Array(4));
     this.draw();
   }
 
