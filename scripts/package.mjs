@@ -1,7 +1,9 @@
-// `npm run package [-- --feed ADDRESS]`: sets up what is missing, then makes the packages that people install.
-import { buildPages, ensurePackageTools, installPackages, pinnedNode, run } from './setup.mjs';
+// `npm run package [-- --feed ADDRESS] [--system SYSTEM]`: sets up what is missing, then makes what people install.
+import { buildPages, ensurePackageTools, ensureToolsForOthers, installPackages, pinnedNode, run } from './setup.mjs';
 
+const options = process.argv.slice(2);
 installPackages();
-ensurePackageTools();
+if (options.some((option) => option.startsWith('--system'))) ensureToolsForOthers();
+else ensurePackageTools();
 buildPages({ always: true });
-run(pinnedNode, ['scripts/package/package.ts', ...process.argv.slice(2)]);
+run(pinnedNode, ['scripts/package/package.ts', ...options]);

@@ -121,5 +121,11 @@ function ensurePrograms(who, programs) {
 /** What makes packages for the systems that people have. */
 export const ensurePackageTools = () => ensurePrograms('Packages need', { 'dpkg-deb': 'dpkg', rpmbuild: 'rpm' });
 
+export const ensureToolsForOthers = () =>
+  ensurePrograms('Packages for other systems need', {
+    zip: 'zip',
+    'x86_64-w64-mingw32-gcc': 'gcc-mingw-w64-x86-64-win32',
+  });
+
 /** A screen without a monitor, and a window manager on it, for the tests that need real windows. */
 export const ensureTestScreen = () => ensurePrograms('The tests need', { Xvfb: 'xvfb', openbox: 'openbox' });

@@ -1,4 +1,4 @@
-// `npm run package [-- --feed ADDRESS]`: the program as people install it, in dist/package.
+// `npm run package [-- --feed ADDRESS] [--system SYSTEM]`: the program as people install it, in dist/package.
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
@@ -7,7 +7,8 @@ import { parseArgs } from 'node:util';
 import sharp from 'sharp';
 import { manifest } from '../../desktop/app/shared/manifest.ts';
 import { root } from '../bundle.ts';
-import { stage } from './stage.ts';
+import { packageForOther } from './other-systems.ts';
+import { stageResources, thisSystem, writeScript, writeStartCommands } from './stage.ts';
 
 const { version } = manifest;
 const processor = process.arch;
@@ -21,7 +22,10 @@ const name = (extension: string): string => `orvik-${version}-${processor}.${ext
 
 /** Lays out what a package of the system puts where: the program, its command, its menu entry and its icon. */
 async function layOut(tree: string): Promise<void> {
-  await stage(join(tree, 'opt/orvik'));
+  const resources = join(tree, 'opt/orvik/resources');
+  await stageResources(resources, thisSystem);
+  writeStartCommands(resources, thisSystem);
+  writeScript(join(tree, 'opt/orvik/orvik'), 'orvik.sh');
   const share = join(tree, 'usr/share');
   for (const folder of [join(tree, 'usr/bin'), join(share, 'applications')]) mkdirSync(folder, { recursive: true });
   symlinkSync('../../opt/orvik/orvik', join(tree, 'usr/bin/orvik'));
@@ -127,8 +131,12 @@ export async function makePackages(folder: string, feed: string): Promise<string
 }
 
 if (import.meta.main) {
-  const { values } = parseArgs({ options: { feed: { type: 'string', default: manifest.services.updateFeed } } });
+  const options = {
+    feed: { type: 'string', default: manifest.services.updateFeed },
+    system: { type: 'string', default: '' },
+  } as const;
+  const { feed, system } = parseArgs({ options }).values;
   const folder = join(root, 'dist/package');
-  for (const file of await makePackages(folder, values.feed))
+  for (const file of system ? [await packageForOther(folder, system, feed)] : await makePackages(folder, feed))
     console.log(`${join('dist/package', file)}  ${(statSync(join(folder, file)).size / 1e6).toFixed(0)} MB`);
 }

@@ -7,9 +7,24 @@ import { pinnedNode } from '../setup.mjs';
 /** What packages bring for builders, and one package in forms for other surroundings. */
 const unneeded = /\.(map|[cm]?ts)$|~$|pdfium\/dist\/.*(base64|browser|cdn|worker|\.cjs$)/;
 
+/** What a program is laid out for, and where its packages lie. */
+export interface Target {
+  platform: 'linux' | 'darwin' | 'win32';
+  processor: string;
+  modules: string;
+  node: string;
+}
+
+export const thisSystem: Target = {
+  platform: process.platform as Target['platform'],
+  processor: process.arch,
+  modules: join(root, 'node_modules'),
+  node: pinnedNode,
+};
+
 /** Copies a package with all that it needs. */
-function copyPackage(name: string, target: string): void {
-  const source = join(root, 'node_modules', name);
+function copyPackage(name: string, modules: string, target: string): void {
+  const source = join(modules, name);
   const copy = join(target, name);
   if (existsSync(copy) || !existsSync(source)) return; // one for another system
   cpSync(source, copy, { recursive: true, filter: (path) => !unneeded.test(path) });
@@ -17,39 +32,52 @@ function copyPackage(name: string, target: string): void {
     dependencies?: object;
     optionalDependencies?: object;
   };
-  for (const needed of Object.keys({ ...dependencies, ...optionalDependencies })) copyPackage(needed, target);
+  for (const needed of Object.keys({ ...dependencies, ...optionalDependencies })) copyPackage(needed, modules, target);
 }
 
-function writeScript(path: string, text: string): void {
+/** Writes a start command from its template. */
+export function writeScript(path: string, template: string, words: Record<string, string> = {}): void {
+  let text = readFileSync(join(import.meta.dirname, template), 'utf8');
+  for (const [word, meaning] of Object.entries(words)) text = text.replaceAll(word, meaning);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, text);
   chmodSync(path, 0o755);
 }
 
-/** Fills a folder with the program for this system and processor. */
-export async function stage(folder: string): Promise<void> {
-  const resources = join(folder, 'resources');
-  const app = join(resources, 'app');
-  const template = (name: string): string => readFileSync(join(import.meta.dirname, name), 'utf8');
-  const extra = `extra.linux/${process.arch}`;
+const extras = { linux: 'extra.linux', darwin: 'extra.macos', win32: 'extra.win' };
 
+/** The folder of the back end and the thumbnail daemon, from that of the resources. */
+export const helperFolder = ({ platform, processor }: Target): string => `${extras[platform]}/${processor}`;
+
+/** The programs that start from there. */
+export const helperMains = { orvik: 'cli/main.cjs', td: 'td/main.mjs' };
+
+/** Fills a folder with the program's resources, all but its start commands. */
+export async function stageResources(resources: string, target: Target): Promise<void> {
+  const { platform, modules, node } = target;
+  const app = join(resources, 'app');
   const helpers = { 'td/render/drawing-process.ts': '../td/drawing-process.mjs' };
+  // This package brings programs for these two.
+  const packages = platform === 'linux' ? [] : ['trash'];
   for (const [name, program] of Object.entries(programs)) {
-    const { files } = await bundle(program, { toRoot: '../../', helpers, packages: [] });
+    const { files } = await bundle(program, { toRoot: '../../', helpers, packages });
     mkdirSync(join(app, 'programs', name), { recursive: true });
     for (const file of files) writeFileSync(join(app, 'programs', name, file.name), file.contents);
   }
-  for (const name of separatePackages) copyPackage(name, join(app, 'node_modules'));
-  cpSync(pinnedNode, join(app, 'node'));
+  for (const name of [...separatePackages, ...packages]) copyPackage(name, modules, join(app, 'node_modules'));
+  cpSync(node, join(app, platform === 'win32' ? 'node.exe' : 'node'));
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { version: string };
   writeFileSync(join(app, 'package.json'), JSON.stringify({ name: 'orvik', version }));
   for (const path of ['cli/releasenotes.txt', 'td/pictures', 'desktop/dist/ui'])
     cpSync(join(root, path), join(app, path), { recursive: true });
-
-  for (const path of ['extra', 'extra.linux/assets'])
+  for (const path of ['extra', `${extras[platform]}/assets`])
     cpSync(join(root, 'desktop', path), join(resources, path), { recursive: true });
-  for (const [name, main] of Object.entries({ orvik: 'cli/main.cjs', td: 'td/main.mjs' }))
-    writeScript(join(resources, extra, name), template('start-helper.sh').replace('MAIN', main));
-  writeScript(join(resources, 'start'), template('start-window.sh').replace('extra.SYSTEM/PROCESSOR', extra));
-  writeScript(join(folder, 'orvik'), template('orvik.sh'));
+}
+
+/** The start commands of a system with a shell. */
+export function writeStartCommands(resources: string, target: Target): void {
+  const folder = helperFolder(target);
+  for (const [name, MAIN] of Object.entries(helperMains))
+    writeScript(join(resources, folder, name), 'start-helper.sh', { MAIN });
+  writeScript(join(resources, 'start'), 'start-window.sh', { HELPERS: folder });
 }

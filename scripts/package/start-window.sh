@@ -3,7 +3,7 @@
 resources=${0%/*}
 case ${1-} in
   '' | --open-workspace | --open-workspace=* | --script | --script=*) ;;
-  *) exec "$resources/extra.SYSTEM/PROCESSOR/orvik" "$@" ;;
+  *) exec "$resources/HELPERS/orvik" "$@" ;;
 esac
 unset NODE_OPTIONS
 # What Node has compiled once is kept with the person's other caches.

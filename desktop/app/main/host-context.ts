@@ -24,7 +24,7 @@ export interface HostContext {
 
 /** An installed program lies in "resources/app"; a clone doesn't. */
 const programFolder = join(import.meta.dirname, '../../..');
-const packaged = basename(programFolder) === 'app' && basename(dirname(programFolder)) === 'resources';
+const packaged = basename(programFolder) === 'app' && basename(dirname(programFolder)).toLowerCase() === 'resources';
 
 /**
  * Never the working folder, which somebody else may have filled, but where a developer asks for it: `desktop/start`
