@@ -7,11 +7,15 @@ import { hadAt, hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { changedSince, checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { isSafePath } from '../server/view.ts';
+import { prepareHelpers } from '../store/crew.ts';
+import { copyHelpers } from '../store/keep.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
+import { type Needed } from '../store/supply.ts';
+import type { Item } from '../store/tree.ts';
 import { markMoment } from '../store/working-copy.ts';
-import { bringFiles, itemOf, keepContents, type Change } from './bringing.ts';
+import { itemOf, supply, writeFiles, type Change } from './bringing.ts';
 import { finishClosing } from './closing.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteOrigins } from './origins.ts';
@@ -40,6 +44,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
     else checkWay(work, plan, isWhole);
     if (plan.steps.length || notes.unfinished) {
+      prepareHelpers(copyHelpers(plan.steps.map(({ to }) => to?.size ?? 0)));
       const since = await markMoment(store.folder);
       const sorted = sortSteps(work, state, plan, wanted.force ?? false);
       // Should this run be stopped, the next one has to know what came from the server and is no change of anybody here.
@@ -50,15 +55,16 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       const edits = [...all].flatMap(([path, item]): Edit[] => (rules.covers(path) ? [[path, item ?? undefined]] : []));
       const left = new Set(sorted.kept.map(({ local }) => work.inStore(local)));
       const onDisk = edits.filter(([path]) => !left.has(path));
+      const written = new Map(sorted.changed.map(({ local, to }) => [work.inStore(local), to]));
+      const finishSupply = await supply(work, [...written].flatMap(neededFor));
       // What the versions need is small and goes to the disk first; the files would be in its way.
       const taken = await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
       origins = noteOrigins(work, state, plan.steps, origins);
+      await finishSupply(progressOf(work, how.report, 0, supplyPart));
       await carryOut(work, sorted, since, how.report);
-      const written = new Set(sorted.changed.map(({ local }) => work.inStore(local)));
-      keepContents(
-        work,
-        taken.flatMap(([path, item]) => (item && !written.has(path) ? [item.hash] : [])),
-      );
+      const others = taken.filter(([path]) => !written.has(path));
+      const finishOthers = await supply(work, others.flatMap(neededFor));
+      await finishOthers();
       writeState(store, state);
     }
     withLock(server.db, () => {
@@ -70,6 +76,12 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
     return state.head.hash;
   });
 }
+
+const neededFor = ([path, content]: readonly [string, Pick<Item, 'hash' | 'size'> | undefined]): Needed[] =>
+  content ? [{ path, hash: content.hash, size: content.size }] : [];
+
+/** How much of all the work it counts as that the store gets what it lacks: where it has to be copied, that takes long. */
+const supplyPart = 0.3;
 
 /** Closes the files that somebody would rather have as they are on the server. New ones stay on the disk. */
 function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, isWhole: boolean): void {
@@ -96,7 +108,7 @@ function* batches(steps: readonly SyncStep[]): Generator<SyncStep[]> {
   if (batch.length) yield batch;
 }
 
-async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof bringFiles>[2]['since'], report: Report) {
+async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof writeFiles>[2]['since'], report: Report) {
   const { server, client, view } = work;
   const note = (steps: readonly SyncStep[]): void =>
     withLock(server.db, () =>
@@ -108,11 +120,12 @@ async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof bri
     );
   // What goes goes first: it may make room for a folder.
   const steps = [...sorted.changed].sort((a, b) => Number(!!a.to) - Number(!!b.to));
+  const partAt = (count: number): number => supplyPart + ((1 - supplyPart) * count) / steps.length;
   let done = 0;
   for (const batch of batches(steps)) {
     const changes = batch.map(({ local, to }): Change => [local, to]);
-    const onFile = progressOf(work, report, done / steps.length, batch.length / steps.length);
-    await bringFiles(work, changes, { access: 'read', since, goesOn: false, onFile });
+    const onFile = progressOf(work, report, partAt(done), partAt(batch.length) - supplyPart);
+    await writeFiles(work, changes, { access: 'read', since, goesOn: false, onFile });
     note(batch);
     done += batch.length;
   }

@@ -1,5 +1,5 @@
 import { Failure } from '../failure.ts';
-import { fileOnDisk } from '../server/disk.ts';
+import { fileFinder } from '../server/disk.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
 import type { State } from '../store/state.ts';
 import { runsAlike } from '../store/tree.ts';
@@ -29,9 +29,10 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
   const choices = new Map(notes.conflicts?.flatMap(({ files }) => Object.entries(files)));
   const open: Record<string, LocalConflict> = {};
   let isOpen = false;
+  const fileAt = fileFinder(work);
   for (const step of plan.steps) {
     const { local, had, to } = step;
-    const stats = fileOnDisk(work, local);
+    const stats = fileAt(local);
     const mine = stats ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
     if (mine === theirs && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);

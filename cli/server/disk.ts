@@ -1,4 +1,5 @@
-import { chmodSync, lstatSync, type Stats } from 'node:fs';
+import { chmodSync, existsSync, lstatSync, type Stats } from 'node:fs';
+import { dirname } from 'node:path';
 import type { Site } from './site.ts';
 
 /** What lies on disk where a client workspace has a file; folders count as nothing. */
@@ -11,6 +12,20 @@ export function fileOnDisk({ paths }: Site, local: string): Stats | undefined {
     if ((error as NodeJS.ErrnoException).code === 'ENOTDIR') return undefined;
     throw error;
   }
+}
+
+/** Looks at many files. Where a folder is missing, none of its files is looked for. */
+export function fileFinder(site: Site): (local: string) => Stats | undefined {
+  const missing = new Map([['.', false]]);
+  const isMissing = (folder: string): boolean => {
+    let found = missing.get(folder);
+    if (found === undefined) {
+      found = isMissing(dirname(folder)) || !existsSync(site.paths.absolute(folder));
+      missing.set(folder, found);
+    }
+    return found;
+  };
+  return (local) => (isMissing(dirname(local)) ? undefined : fileOnDisk(site, local));
 }
 
 export function allowWriting({ paths }: Site, local: string): void {

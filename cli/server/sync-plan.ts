@@ -110,10 +110,11 @@ function newerFiles({ server, view }: Site, from: number, to: number): Map<strin
 /** Refuses to begin where work in open files would be touched. */
 export function checkWay({ server, client, view }: Site, { steps }: SyncPlan, isWhole: boolean): void {
   const waiting = server.db.prepare("SELECT path FROM resolve WHERE client = ? AND how = ''").all(client.name);
-  const chosen = new Set(steps.map(({ local }) => view.toDepot(local)));
-  if (waiting.some((row) => isWhole || chosen.has(row['path'] as string)))
+  const chosen = waiting.length && !isWhole ? new Set(steps.map(({ local }) => view.toDepot(local))) : undefined;
+  if (waiting.some((row) => chosen?.has(row['path'] as string) ?? true))
     throw new Failure('syncBlockedByResolve', 'Some files have to be resolved before a sync.');
   const open = openFiles(server, client.name);
+  if (!open.size) return;
   const blocked = steps
     .map(({ local }) => open.get(view.toDepot(local) ?? ''))
     .find((file): file is OpenFile => !!file);

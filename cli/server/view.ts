@@ -97,18 +97,17 @@ function linesOf(server: Server, stream: Stream): ViewLine[] {
 
 const withoutDots = (path: string): string => path.replace(/\.\.\.$/, '');
 
-/** What no server may place in a workspace: the store, and the settings that say which server to trust. */
-const ownNames = ['.orvik', '.xqconfig'];
+/**
+ * Names that lead elsewhere or are none. And no server may place anything in the store of a workspace, nor the settings
+ * that say which server to trust.
+ */
+const unsafe = /[\0\\\ufffd]|(?:^|\/)(?:\.{0,2}|\.orvik|\.xqconfig)(?:\/|$)/iu;
+const unsafeOnWindows = /[<>:"|?*]|[. ](?:\/|$)|(?:^|\/)(?:con|prn|aux|nul|com\d|lpt\d)(?:[./]|$)/iu;
 
 /**
  * Whether a path leads to a file below the folder that it is relative to, on any system. Names from a server are no more
  * to be trusted than its contents.
  */
 export function isSafePath(path: string): boolean {
-  return path.split('/').every((name) => {
-    if (!name || name === '.' || name === '..' || /[\0\\\ufffd]/.test(name)) return false;
-    if (process.platform === 'win32' && /[<>:"|?*]|[. ]$|^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i.test(name))
-      return false;
-    return !ownNames.includes(name.toLowerCase());
-  });
+  return !unsafe.test(path) && !(process.platform === 'win32' && unsafeOnWindows.test(path));
 }

@@ -1,7 +1,7 @@
 import type { Worker } from 'node:worker_threads';
 import { Failure } from '../failure.ts';
 
-/** What a thread can do: each job takes one task, a text, and returns something that can be copied. */
+/** What a thread can do: each job takes one task, a text, and returns something that can be copied, or promises it. */
 export type Jobs = Readonly<Record<string, (task: string) => unknown>>;
 
 /** The modules that know jobs, each loaded only where it is needed. */
@@ -9,6 +9,7 @@ const modules = {
   scan: () => import('./scan-job.ts'),
   store: () => import('./store-job.ts'),
   place: () => import('./place-job.ts'),
+  supply: () => import('./supply-job.ts'),
 };
 export type JobModule = keyof typeof modules;
 
@@ -34,6 +35,12 @@ export interface Order {
   /** Set by a helper that begins to take tasks. */
   begun: Int32Array;
 }
+/** Tells a helper what the orders that follow are about. */
+export interface Assignment {
+  module: JobModule;
+  setting: unknown;
+}
+
 export type Part = { id: number } & (
   | { results: [task: number, result: unknown][] }
   | { error: { category?: string | undefined; message: string; [key: string]: unknown } }
@@ -59,13 +66,18 @@ export function bytesOf({ bytes, ends, start }: Tasks, i: number): Buffer {
 export const textOf = (tasks: Tasks, i: number): string => bytesOf(tasks, i).toString();
 
 /** Takes tasks until none is left. `onTask` hears of each before it begins. */
-export function takePart(jobs: Jobs, { id, job, tasks, next, begun }: Order, onTask?: (i: number) => void): Part {
+export async function takePart(
+  jobs: Jobs,
+  { id, job, tasks, next, begun }: Order,
+  onTask?: (i: number) => void,
+): Promise<Part> {
   const results: [number, unknown][] = [];
   Atomics.store(begun, 0, 1);
   try {
     for (let i = 0; (i = Atomics.add(next, 0, 1)) < tasks.ends.length;) {
       onTask?.(i);
-      results.push([i, jobs[job]!(textOf(tasks, i))]);
+      const result = jobs[job]!(textOf(tasks, i));
+      results.push([i, result instanceof Promise ? await result : result]);
     }
     return { id, results };
   } catch (error) {
@@ -82,11 +94,10 @@ export class Crew {
   private readonly helpers: Worker[];
   /** The helpers that have done something, and so may have something to finish. */
   private readonly involved = new Set<Worker>();
-  private lastId = 0;
 
   /** A helper takes a tenth of a second to start, so few of them pay where the work is done soon. */
   static async start(module: JobModule, setting: unknown, helpersWanted: number): Promise<Crew> {
-    const helpers = helpersWanted > 0 ? startHelpers(module, setting, helpersWanted) : [];
+    const helpers = takeHelpers(module, setting, helpersWanted);
     return new Crew(await startJobs(module, setting, false), helpers);
   }
 
@@ -96,53 +107,77 @@ export class Crew {
   }
 
   /** The results in the order of the tasks. `onTask` hears of those that this thread takes. */
-  async share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
+  share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
+    return this.begin<R>(job, tasks)(onTask);
+  }
+
+  /** Lets the helpers begin. What it returns has this thread take part in the rest. */
+  begin<R>(job: string, tasks: Tasks): (onTask?: (i: number) => void) => Promise<R[]> {
     const next = counter();
     const asked = this.helpers.map((helper) => {
-      const order = this.order(job, tasks, next);
+      const order = orderFor(job, tasks, next);
       return { helper, order, part: ask(helper, order) };
     });
-    const parts = [takePart(this.jobs, this.order(job, tasks, next), onTask)];
-    for (const { helper, order, part } of asked) {
-      // One that has not begun by now finds no task any more.
-      if (!Atomics.load(order.begun, 0)) continue;
-      this.involved.add(helper);
-      parts.push(await answer(helper, part));
-    }
-    const results: R[] = [];
-    for (const part of parts) for (const [i, result] of resultsOf(part)) results[i] = result as R;
-    return results;
+    return async (onTask) => {
+      const parts = [await takePart(this.jobs, orderFor(job, tasks, next), onTask)];
+      for (const { helper, order, part } of asked) {
+        // One that has not begun by now finds no task any more.
+        if (!Atomics.load(order.begun, 0)) continue;
+        this.involved.add(helper);
+        parts.push(await answer(helper, part));
+      }
+      const results: R[] = [];
+      for (const part of parts) for (const [i, result] of resultsOf(part)) results[i] = result as R;
+      return results;
+    };
   }
 
   /** Has every thread that took part do the same once. */
   async all(job: string): Promise<void> {
     const once = tasksOf(['']);
-    const others = [...this.involved].map((helper) => answer(helper, ask(helper, this.order(job, once, counter()))));
-    resultsOf(takePart(this.jobs, this.order(job, once, counter())));
+    const others = [...this.involved].map((helper) => answer(helper, ask(helper, orderFor(job, once, counter()))));
+    resultsOf(await takePart(this.jobs, orderFor(job, once, counter())));
     for (const part of await Promise.all(others)) resultsOf(part);
   }
 
-  private order(job: string, tasks: Tasks, next: Int32Array): Order {
-    return { id: ++this.lastId, job, tasks, next, begun: counter() };
+  /** Leaves the helpers to other crews. */
+  release(): void {
+    idle.push(...this.helpers.splice(0));
   }
 }
 
 /** What a task leaves behind is soon cleared away, so that a helper needs little room. */
 const resourceLimits = { maxYoungGenerationSizeMb: 4 };
 
-function startHelpers(module: JobModule, setting: unknown, wanted: number): Worker[] {
+/** Helpers that have nothing to do at the moment. */
+const idle: Worker[] = [];
+
+/** Starts helpers for crews to come, while this thread still finds out what there is to do. */
+export function prepareHelpers(wanted: number): void {
+  if (wanted <= idle.length) return;
   // Loaded here, since most runs work alone.
   const { Worker } = process.getBuiltinModule('node:worker_threads');
   const { availableParallelism } = process.getBuiltinModule('node:os');
-  return Array.from({ length: Math.min(availableParallelism() - 1, wanted) }, () => {
-    const helper = new Worker(new URL('./crew-worker.ts', import.meta.url), {
-      workerData: { module, setting },
-      resourceLimits,
-    });
+  const most = Math.min(availableParallelism() - 1, wanted);
+  while (idle.length < most) {
+    const helper = new Worker(new URL('./crew-worker.ts', import.meta.url), { resourceLimits });
     helper.unref();
-    return helper;
-  });
+    idle.push(helper);
+  }
 }
+
+function takeHelpers(module: JobModule, setting: unknown, wanted: number): Worker[] {
+  prepareHelpers(wanted);
+  const helpers = idle.splice(0, Math.max(0, wanted));
+  for (const helper of helpers) helper.postMessage({ module, setting } satisfies Assignment);
+  return helpers;
+}
+
+let lastId = 0;
+
+const orderFor = (job: string, tasks: Tasks, next: Int32Array): Order => {
+  return { id: ++lastId, job, tasks, next, begun: counter() };
+};
 
 const counter = (): Int32Array => new Int32Array(new SharedArrayBuffer(4));
 

@@ -9,8 +9,8 @@ import type { Store } from './state.ts';
 import type { Kept } from './store-job.ts';
 import type { Item } from './tree.ts';
 
-/** How many files one thread takes at a time. */
-const taskSize = 16;
+/** How many files of a list one thread takes at a time: neighbours, since threads hinder each other in one folder. */
+const taskSize = (count: number): number => Math.min(64, Math.ceil(count / 128));
 /** Several threads pay with this many files, or with this many bytes. */
 const manyFiles = 200;
 const manyBytes = 64 * 1024 * 1024;
@@ -23,8 +23,9 @@ export function copyHelpers(sizes: readonly number[]): number {
 
 /** Cuts a list into texts for threads to take. */
 export function inTasks(list: readonly unknown[]): string[] {
-  return Array.from({ length: Math.ceil(list.length / taskSize) }, (_, i) =>
-    JSON.stringify(list.slice(i * taskSize, (i + 1) * taskSize)),
+  const size = taskSize(list.length);
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, i) =>
+    JSON.stringify(list.slice(i * size, (i + 1) * size)),
   );
 }
 
@@ -34,8 +35,10 @@ export type OnFile = (path: string, done: number) => void;
 /** Tells of the tasks that `inTasks` has made of some files. */
 export const onTaskOf =
   (paths: readonly string[], onFile: OnFile | undefined) =>
-  (task: number): void =>
-    onFile?.(paths[task * taskSize]!, (task * taskSize) / paths.length);
+  (task: number): void => {
+    const first = task * taskSize(paths.length);
+    onFile?.(paths[first]!, first / paths.length);
+  };
 
 /** Stores the contents of files. The result lacks those that have gone meanwhile. */
 export async function keepFiles(

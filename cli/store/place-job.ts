@@ -1,11 +1,7 @@
 import {
-  constants,
-  copyFileSync,
-  existsSync,
   fchmodSync,
   fstatSync,
   futimesSync,
-  linkSync,
   lstatSync,
   mkdirSync,
   openSync,
@@ -21,7 +17,7 @@ import { performance } from 'node:perf_hooks';
 import type { Jobs } from './crew.ts';
 import { copyAndHash, digestOf, hashFile, pieceSize, withFile } from './digest.ts';
 import { diskPath } from './disk-names.ts';
-import { cloneFile, createFile, statsAt, temporaryPath, uniqueEnding } from './files.ts';
+import { cloneFile, createFile, statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { objectPath } from './objects.ts';
 import { stampOf } from './stamps.ts';
@@ -34,8 +30,6 @@ export interface PlaceSetting {
   folder: string;
   /** Files that were changed after this moment are left alone. */
   since: Moment | undefined;
-  /** A folder with contents by their names, from which the store takes what it lacks. */
-  supply?: string;
   /** Whether the files may be written to afterwards; without a word, as those before them. */
   access?: 'read' | 'write';
 }
@@ -90,15 +84,13 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
 
 /** Writes a file and looks at it. Answers nothing when the store has no whole copy of the content. */
 function write(
-  { folder, supply, access }: PlaceSetting,
+  { folder, access }: PlaceSetting,
   path: string,
   item: Item,
   before: Stats | undefined,
 ): Stats | undefined {
   const source = objectPath(folder, item.hash);
-  const supplied = supply && join(supply, item.hash[0]!, item.hash);
   try {
-    if (supplied) shareContent(supplied, source);
     const mode = modeFor(item, before?.isFile() ? before.mode : undefined, access);
     const { hash, stats } = item.type === 'L' ? writeLink(source, path) : writeFile(source, path, item.size, mode);
     if (hash === item.hash) return stats;
@@ -108,43 +100,8 @@ function write(
   } catch (error) {
     // Another thread may have met the same content, and a bad disk may not give it away.
     const { code, path: missing } = error as NodeJS.ErrnoException;
-    if (code === 'EIO' || (code === 'ENOENT' && (missing === source || missing === supplied))) return undefined;
+    if (code === 'EIO' || (code === 'ENOENT' && missing === source)) return undefined;
     throw error;
-  }
-}
-
-/** Folders of contents that are there for sure. */
-const folders = new Set<string>();
-
-/** Gives a content that nobody changes a second name, or copies it where the disk has only one for each. */
-export function shareContent(from: string, to: string): void {
-  const folder = dirname(to);
-  if (!folders.has(folder)) mkdirSync(folder, { recursive: true });
-  folders.add(folder);
-  for (;;) {
-    try {
-      return linkSync(from, to);
-    } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
-      if (code === 'EEXIST' || existsSync(to)) return;
-      if (code === 'ENOENT' && existsSync(from)) {
-        mkdirSync(dirname(to), { recursive: true });
-        continue;
-      }
-      return copyWhole(from, to);
-    }
-  }
-}
-
-function copyWhole(from: string, to: string): void {
-  const temporary = `${to}.${uniqueEnding()}`;
-  try {
-    copyFileSync(from, temporary, constants.COPYFILE_FICLONE);
-    renameSync(temporary, to);
-  } catch (error) {
-    rmSync(temporary, { force: true });
-    // What is full or closed is the place that it should go to.
-    throw Object.assign(error as NodeJS.ErrnoException, { path: to });
   }
 }
 

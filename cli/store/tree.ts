@@ -165,7 +165,8 @@ export function editTree(
   hash: string,
   changes: Iterable<readonly [path: string, item: Item | undefined]>,
 ): string {
-  const items = new Map(reader.items(hash));
+  const old = reader.items(hash);
+  const items = new Map(old);
   const below = new Map<string, [string, Item | undefined][]>();
   for (const [path, item] of changes) {
     const at = path.indexOf('/');
@@ -182,12 +183,14 @@ export function editTree(
     }
   }
   for (const [name, inner] of below) {
-    const old = items.get(name);
-    const edited = editTree(reader, writer, old?.type === 'D' ? old.hash : '', inner);
+    const item = items.get(name);
+    const edited = editTree(reader, writer, item?.type === 'D' ? item.hash : '', inner);
+    if (item?.type === 'D' && item.hash === edited) continue;
     if (edited) items.set(name, { type: 'D', hash: edited, size: 0, mtime: 0 });
-    else if (old?.type === 'D') items.delete(name);
+    else if (item?.type === 'D') items.delete(name);
   }
-  return writeFolder(reader, writer, items);
+  const isSame = items.size === old.size && [...items].every(([name, item]) => old.get(name) === item);
+  return isSame ? hash : writeFolder(reader, writer, items);
 }
 
 function writeFolder(reader: TreeReader, writer: ObjectWriter, items: Folder): string {

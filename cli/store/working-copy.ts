@@ -32,7 +32,6 @@ export interface Plan {
   since?: Moment;
   /** Whether such files stay as changes. Otherwise the first one stops the work. */
   goesOn?: boolean;
-  supply?: PlaceSetting['supply'];
   access?: PlaceSetting['access'];
   onFile?: OnFile | undefined;
 }
@@ -123,8 +122,8 @@ function holds(path: DiskPath, item: Item): boolean {
  */
 export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   const { root, folder } = store;
-  const { writes, deletes, since, goesOn, supply, access, onFile } = plan;
-  checkWay(root, plan);
+  const { writes, deletes, since, goesOn, access, onFile } = plan;
+  const inTheWay = checkWay(root, plan);
   const emptied = new Set<string>();
   for (const path of deletes) {
     const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
@@ -133,8 +132,8 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   }
   for (const path of emptied) removeEmpty(root, path);
   if (!writes.length) return [];
-  for (const [path] of writes) clearPlace(root, path);
-  const setting: PlaceSetting = { root, folder, since, supply, access };
+  for (const path of inTheWay) clearPlace(root, path);
+  const setting: PlaceSetting = { root, folder, since, access };
   const { facts, lost, rest } = await fillNewFolders(setting, writes, onFile);
   const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile))).flat();
@@ -163,8 +162,11 @@ export function checkLost(lost: readonly string[]): void {
 const changedMeanwhile = (path: string): Failure =>
   new Failure('refused', `"${path}" was changed meanwhile and has been left as it is. Not everything is restored yet.`);
 
-/** Refuses when something that has to stay is in the way of a file, or when a folder can't be written to. */
-function checkWay(root: string, { writes, deletes }: Plan): void {
+/**
+ * Refuses when something that has to stay is in the way of a file, or when a folder can't be written to. Answers with the
+ * paths at which folders have to give way.
+ */
+function checkWay(root: string, { writes, deletes }: Plan): string[] {
   const going = new Set(deletes);
   const refuse = (reason: string): never => {
     throw new Failure('refused', `${reason} Nothing was restored.`);
@@ -189,11 +191,12 @@ function checkWay(root: string, { writes, deletes }: Plan): void {
     if (!isOpen(diskPath(root, folder))) refuse(`Nothing can be changed in the folder "${folder}".`);
     open.add(folder);
   }
-  for (const [path] of writes) {
-    if (!isThere(dirname(path), path) || !statsAt(diskPath(root, path))?.isDirectory()) continue;
+  return writes.flatMap(([path]) => {
+    if (!isThere(dirname(path), path) || !statsAt(diskPath(root, path))?.isDirectory()) return [];
     const staying = firstFile(root, path, going);
     if (staying !== undefined) refuse(`"${staying}" is in the way of "${path}".`);
-  }
+    return [path];
+  });
 }
 
 /** Whether files can be put into a folder and taken out of it. */
