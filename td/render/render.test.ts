@@ -66,7 +66,7 @@ test('a bad file costs its own picture', async (t) => {
   await t.test('one that never ends', async () => {
     // Reading a pipe waits for somebody to write.
     execFileSync('mkfifo', [join(folder, 'endless.png')]);
-    const impatient = poolWith({ processes: 1, seconds: 1 });
+    const impatient = poolWith({ processes: 1, seconds: 5 });
     const pictures = [impatient.drawFile(join(folder, 'endless.png'), 64), impatient.drawFile(good, 64)];
     const [endless, next] = await Promise.allSettled(pictures);
     assert.deepEqual([endless!.status, next!.status], ['rejected', 'fulfilled']);

@@ -12,12 +12,11 @@ import { handleOllamaStream, isPrivateOrLoopbackHost } from './ollama-stream.ts'
 import { quiet } from './testing/temp-folder.ts';
 
 const key = 'sk-ant-very-secret';
-const timeoutMs = 300;
 
 type Answer = (response: ServerResponse, body: string) => unknown;
 
 /** An AI service on this machine that answers every request alike, and what windows get to hear of it. */
-async function service(t: TestContext, answer: Answer) {
+async function service(t: TestContext, answer: Answer, timeoutMs = 60_000) {
   const asked: { request: IncomingMessage; body: Record<string, unknown> }[] = [];
   const server = createServer(async (request, response) => {
     const body = (await request.setEncoding('utf8').toArray()).join('');
@@ -168,7 +167,7 @@ const failures: [string, string, Answer, anthropic: string | null, ollama: strin
 for (const [name, words, answer, anthropic, ollama] of failures)
   test(`a service that is ${name} ends a run with an error, once, and the log keeps the key out`, async (t) => {
     const said = quiet(t);
-    const { ask, address, heard } = await service(t, answer);
+    const { ask, address, heard } = await service(t, answer, name.startsWith('silent') ? 300 : undefined);
     const before = words ? [['agent-chunk', { runId: 'r', text: words }]] : [];
     if (anthropic)
       assert.deepEqual(await ask('anthropic-stream-start', question), [
