@@ -1,5 +1,6 @@
 export * from './conflicts/open-conflicts-modal.ts';
 export * from './conflicts/open-local-conflicts-modal.ts';
+export * from './conflicts/server-conflicts.ts';
 export * from './diff/content-tests.ts';
 export * from './diff/diff-flow.service.ts';
 export * from './diff/diff-state.ts';

@@ -1,9 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
-import { MatDialog } from '@angular/material/dialog';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolders, tablerGitMerge, tablerRefresh } from '@ng-icons/tabler-icons';
-import { openConflictsModal } from '../compare/index.ts';
+import { ServerConflicts } from '../compare/index.ts';
 import { ConsolidatedServerService } from '../connection/index.ts';
 import { CreateWorkspaceMode, CreateWorkspaceUIFlowService } from '../create-workspace/index.ts';
 import { TelemetryService } from '../telemetry/index.ts';
@@ -25,7 +24,6 @@ import {
   showXQStream,
 } from './connection-display.ts';
 import { ProjectViewState } from './projectview-state.ts';
-import { ConflictsService } from '../server-data/index.ts';
 import { ToggleGroupComponent } from '../widgets/index.ts';
 import { WorkspaceConnection, type SyncOffer } from './workspace-connection.ts';
 import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
@@ -41,8 +39,7 @@ import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
 export class ProjectViewToolbarComponent {
   private readonly commands = inject(WorkspaceCommands);
   private readonly diskNavigation = inject(DiskNavigationService);
-  private readonly dialog = inject(MatDialog);
-  private readonly conflictsService = inject(ConflictsService);
+  private readonly serverConflicts = inject(ServerConflicts);
   private readonly state = inject(ProjectViewState);
   private readonly servers = inject(ConsolidatedServerService);
   private readonly createWorkspaceUIFlow = inject(CreateWorkspaceUIFlowService);
@@ -88,11 +85,9 @@ export class ProjectViewToolbarComponent {
     void this.commands.run(CommandId.WorkspaceSync, { changelist: change });
   }
 
-  protected async openConflicts(): Promise<void> {
+  protected openConflicts(): void {
     const cwd = this.diskNavigation.getCurrentNavigation().workspacePath;
-    const answer = await openConflictsModal(this.dialog, { title: '', description: '', cwd });
-    // What the dialog couldn't settle stays on offer.
-    if (answer) await this.conflictsService.requestConflicts(cwd).catch((error: unknown) => console.error(error));
+    void this.serverConflicts.settle({ title: '', description: '', cwd });
   }
 
   protected signIn(): void {

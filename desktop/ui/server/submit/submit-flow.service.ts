@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { ErrorCategory, ErrorCodeFiles, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
-import { openConflictsModal } from '../../compare/index.ts';
+import { ServerConflicts } from '../../compare/index.ts';
 import {
   type CommandBus,
   type CommandContributor,
@@ -9,13 +9,7 @@ import {
   FlowSteps,
   type StreamedBody,
 } from '../../core/index.ts';
-import {
-  ChangelistsService,
-  ConflictsService,
-  DEFAULT_CHANGELIST,
-  isSubmitConflict,
-  XQSubmitService,
-} from '../../server-data/index.ts';
+import { ChangelistsService, DEFAULT_CHANGELIST, isSubmitConflict, XQSubmitService } from '../../server-data/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
 import { openSubmissionModal } from './open-submission-modal.ts';
@@ -74,7 +68,7 @@ export class SubmitUIFlowService implements CommandContributor {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
   private readonly telemetryService = inject(TelemetryService);
-  private readonly conflictsService = inject(ConflictsService);
+  private readonly serverConflicts = inject(ServerConflicts);
 
   registerCommands(commandBus: CommandBus): void {
     commandBus.register(...submitCommand(this, this.xqChangeService));
@@ -190,15 +184,12 @@ export class SubmitUIFlowService implements CommandContributor {
       await this.decisionBroker.decide(resolveConflictsGate(changelist, conflict));
       return false;
     }
-    const result = await openConflictsModal(this.dialog, {
+    return this.serverConflicts.settle({
       cwd: workdir,
       title: `Failed to submit Changelist ${changelist}`,
       description: `Some files of the changelist conflict with file changes submitted by others. Please choose whether to submit your changes (Keep mine) or use the state of the server (Keep theirs).${renumberingNote(changelist, conflict)}`,
       cl: conflict.renumberedChangelist || changelist,
     });
-    // The toolbar offers to show conflicts for as long as the window believes in them.
-    this.conflictsService.requestConflicts(workdir).catch((error: unknown) => console.warn(error));
-    return result?.resolvedAllConflicts ?? false;
   }
 
   private async afterSuccessfulSubmit(

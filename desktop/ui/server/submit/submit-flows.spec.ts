@@ -4,8 +4,9 @@ import { TestBed } from '@angular/core/testing';
 import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { cmdCreateWorkspace } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
+import { ServerConflicts } from '../../compare/index.ts';
 import { CommandBus, CommandInvoker, messagesSince, resolveDetails } from '../../core/index.ts';
-import { ChangelistsService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
+import { ChangelistsService, FilesService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
 import { click, fill } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
@@ -165,6 +166,13 @@ it('tells a program of conflicts, and where its files have gone', async () => {
     { changelist: 'default', submitResult: 'conflictsUnresolved', renumberedChangelist },
   ]);
   expect(filesIn(renumberedChangelist as string)).toEqual([boat]);
+
+  const settled = TestBed.inject(ServerConflicts).settle({ cwd: ann, title: '', description: '' });
+  await vi.waitFor(() => click('id-orvik-conflicts-modal-clickable-keep-theirs-0'), 20_000);
+  await click('id-orvik-conflicts-modal-clickable-resolve');
+  expect([await settled, readFileSync(join(ann, 'boat.png'), 'utf8')]).toEqual([true, 'an engine']);
+  const record = () => TestBed.inject(FilesService).getFiles(ann)!.get('boat.png')!;
+  await vi.waitFor(() => expect(record().getHaverev()).toBe('2'), 20_000);
 });
 
 it('has a person look the changelist over, settle conflicts and submit what was moved', async () => {
