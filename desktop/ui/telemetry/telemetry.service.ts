@@ -4,7 +4,6 @@ import { cmdVersion, runCommand } from '../backend/index.ts';
 import {
   ConnectionState,
   Prefs,
-  fileExistsSync,
   host,
   joinPath,
   loadJsonFile,
@@ -57,6 +56,8 @@ export class TelemetryService {
   private mostRecentWorkspaceServerInfo = singleOnlyInfo;
   private readonly workspaceServerInfos = new Map<string, TelemetryServerInfo>();
 
+  private applicationId: string | null = null;
+
   // Start and identity
 
   setupCrashReportUser(): void {
@@ -66,11 +67,21 @@ export class TelemetryService {
 
   /** This installation's random name, made on the first start. */
   setupTelemetryApplicationId(): string | null {
+    return (this.applicationId ??= this.readApplicationId());
+  }
+
+  private readApplicationId(): string | null {
     const path = joinPath(Prefs.getAppData(), 'application_id.txt');
-    let id: string | null = null;
     try {
-      if (fileExistsSync(path)) return loadTextFileSync(path);
-      id = crypto.randomUUID();
+      return loadTextFileSync(path);
+    } catch (error) {
+      if ((error as { code?: string }).code !== 'ENOENT') {
+        console.error(error);
+        return null;
+      }
+    }
+    const id = crypto.randomUUID();
+    try {
       saveFileSync(path, id);
     } catch (error) {
       console.error(error);

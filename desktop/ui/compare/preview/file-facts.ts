@@ -1,4 +1,4 @@
-import { checkAccess, formatBytes, statPath } from '../../core/index.ts';
+import { checkAccess, formatBytes, readableTimeFormatter, statPath } from '../../core/index.ts';
 
 /** What the disk knows of a file. */
 export interface FileFacts {
@@ -21,14 +21,6 @@ export async function readFileFacts(path: string): Promise<FileFacts | null> {
 /** A label and its value. A value that isn't known has no row. */
 export type FactRow = [label: string, value: string | undefined];
 
-const modifiedFormatter = new Intl.DateTimeFormat(undefined, {
-  year: 'numeric',
-  month: 'short',
-  day: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-});
-
 const permissionsOf = ({ readable, writable }: FileFacts): string =>
   [readable && 'Read', writable && 'Write'].filter(Boolean).join(' / ') || 'None';
 
@@ -36,6 +28,6 @@ export const sizeRow = ({ fileSize }: FileFacts): FactRow => ['File Size', forma
 
 /** What stands at the end of the facts of every file. */
 export const lastRows = (facts: FileFacts): FactRow[] => [
-  ['Modified', modifiedFormatter.format(facts.modified)],
+  ['Modified', readableTimeFormatter.format(facts.modified)],
   ['Permissions', permissionsOf(facts)],
 ];

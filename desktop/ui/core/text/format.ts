@@ -46,13 +46,28 @@ export function humanReadableTimeAgoRavelintTimestamp(seconds: string): string {
   return formatTimeAgo(Number.parseInt(seconds, 10) * 1000);
 }
 
-export const dateTimeFormatter = new Intl.DateTimeFormat(undefined, {
+/** Writes times in one form. It is made at its first use, which takes long enough to be felt while a window opens. */
+function timeFormatter(options: Intl.DateTimeFormatOptions): { format(time: number | Date): string } {
+  let made: Intl.DateTimeFormat | undefined;
+  return { format: (time) => (made ??= new Intl.DateTimeFormat(undefined, options)).format(time) };
+}
+
+export const dateTimeFormatter = timeFormatter({
   year: 'numeric',
   month: '2-digit',
   day: '2-digit',
   hour: '2-digit',
   minute: '2-digit',
   second: '2-digit',
+});
+
+/** With the month's name, and without seconds. */
+export const readableTimeFormatter = timeFormatter({
+  year: 'numeric',
+  month: 'short',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
 });
 
 export function shortVersionHash(hash: string): string {
