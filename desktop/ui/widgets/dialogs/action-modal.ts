@@ -98,7 +98,7 @@ export interface ActionModalResult {
             <orvik-button
               [id]="'action-modal-button-' + number"
               [buttonType]="row.action.buttonType ?? 'primary'"
-              [icon]="row.action.buttonIcon ?? ''"
+              [icon]="row.action.buttonIcon ?? (row.action.buttonLabel ? '' : 'tablerArrowRight')"
               [iconSize]="row.action.buttonIconSize ?? '16px'"
               [label]="row.action.buttonLabel ?? ''"
               [ariaLabel]="row.action.label"
