@@ -241,3 +241,20 @@ test('versions can bring back all that they hold of the server, also what no syn
   assert.deepEqual(ann.files(), { same: 'same', changed: 'by bob' });
   assert.deepEqual(bob.files(), { same: 'same', changed: 'by ann' });
 });
+
+test('damaged notes of a sync are told of once and cost no work', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await bob.run('checkout', 'a', 'b');
+  bob.write({ a: '2', b: '2' });
+  await bob.run('submit', 'cl', '--description', 'Second');
+  rmSync(join(ann.root, 'a'));
+  ann.write({ a: 'mine' });
+  for (const damage of ['', '{"unfinis', 'null']) {
+    writeFileSync(join(ann.root, '.orvik/exchange.json'), damage);
+    assert.match(await ann.failure('sync', 'changelist'), /^xq\/0: What was noted about the last sync was damaged/);
+    assert.equal(conflictOf(await ann.failure('sync', 'changelist')), 'sync/2');
+    assert.deepEqual(ann.files(), { a: 'mine', b: '1' });
+  }
+});

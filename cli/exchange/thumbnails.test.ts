@@ -1,6 +1,6 @@
 import { isBlurhashValid } from 'blurhash';
 import assert from 'node:assert/strict';
-import { existsSync, readFileSync, readdirSync } from 'node:fs';
+import { existsSync, readFileSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import sharp from 'sharp';
@@ -52,4 +52,10 @@ test('files of the server get small pictures, which are drawn again for a new re
   assert.equal((await sync('art', '--rev', '1')).thumbnailsList[0].rev, '1');
   assert(!existsSync(join(ann.root, 'art/hero.png')));
   assert.match(await ann.failure('sync', 'thumb', 'notes.md', '--attr', 'huge'), /huge/);
+
+  // Whoever made the folder may have put a link there that leads elsewhere.
+  rmSync(join(folder, 'art'), { recursive: true });
+  symlinkSync(bob.root, join(folder, 'art'));
+  assert.deepEqual((await sync(files[0]!)).thumbnailsList, []);
+  assert(!existsSync(join(bob.root, 'hero.png.blur')));
 });

@@ -5,6 +5,7 @@ import { ProtoCmdSyncThumb, ProtoThumbnailResponse } from '../../desktop/ui/sche
 import { DrawingPool } from '../../td/render/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
+import { isWithin } from '../paths.ts';
 import { contentPath } from '../server/contents.ts';
 import { filesBelow } from '../server/files.ts';
 import { findRevisionAt, isDeleted, type Revision } from '../server/revisions.ts';
@@ -53,6 +54,8 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
     const thumbnails = await Promise.all(
       found.map(async ([local, revision]) => {
         const base = join(folder, work.inStore(local));
+        // A link among the pictures could lead anywhere.
+        if (!isWithin(folder, base)) return undefined;
         const kept = input.force ? undefined : keptExtension(base, revision);
         const extension = kept ?? (await draw(pool, base, contentPath(server, revision.hash), revision));
         if (!extension) return undefined;

@@ -143,19 +143,22 @@ describe('what is in the way of a restore', { concurrency: 8 }, () => {
       assert.deepEqual(workspace.files(), { a: '1', 'd/b': '1' });
     });
 
-  test('a folder that can only be read stops it before the first file is touched', async () => {
-    using workspace = await Workspace.makeOrdinary();
-    workspace.write({ a: '1', 'fixed/b': '1', z: '1' });
-    const first = await workspace.save('first');
-    workspace.write({ a: '2', 'fixed/b': '2', z: '2' });
-    await workspace.save('second');
-    chmodSync(join(workspace.root, 'fixed'), 0o555);
-    assert.match(await workspace.failure('restore', 'version', first), /Nothing can be changed in the folder "fixed"/);
-    assert.deepEqual(workspace.files(), { a: '2', 'fixed/b': '2', z: '2' });
-    chmodSync(join(workspace.root, 'fixed'), 0o777);
-    await workspace.run('restore', 'version', first);
-    assert.deepEqual(workspace.files(), { a: '1', 'fixed/b': '1', z: '1' });
-  });
+  for (const [what, mode] of Object.entries({ 'only be read': 0o555, 'not be looked into': 0o333 }))
+    test(`a folder that can ${what} stops it before the first file is touched`, async () => {
+      using workspace = await Workspace.makeOrdinary();
+      workspace.write({ a: '1', 'fixed/b': '1', z: '1' });
+      const first = await workspace.save('first');
+      workspace.write({ a: '2', 'fixed/b': '2', z: '2' });
+      await workspace.save('second');
+      workspace.write({ 'fixed/b': '3' });
+      chmodSync(join(workspace.root, 'fixed'), mode);
+      const answer = await workspace.failure('restore', 'version', first, '--mode=hard');
+      assert.match(answer, /Nothing can be changed in the folder "fixed"/);
+      chmodSync(join(workspace.root, 'fixed'), 0o777);
+      assert.deepEqual(workspace.files(), { a: '2', 'fixed/b': '3', z: '2' });
+      await workspace.run('restore', 'version', first, '--mode=hard');
+      assert.deepEqual(workspace.files(), { a: '1', 'fixed/b': '1', z: '1' });
+    });
 
   test('a file that cannot be read may hold a change', async () => {
     using workspace = await Workspace.makeOrdinary();

@@ -52,7 +52,10 @@ class Trap {
   /** Stores a listing as nobody would write it. */
   list(...names: string[]): string {
     const hash = digestOf('evil');
-    const text = JSON.stringify(names.map((name) => [name, 'F', hash, 4, 0]));
+    return this.keep(JSON.stringify(names.map((name) => [name, 'F', hash, 4, 0])));
+  }
+
+  keep(text: string): string {
     for (const content of ['evil', text]) {
       const path = objectPath(this.store.folder, digestOf(content));
       mkdirSync(dirname(path), { recursive: true });
@@ -91,6 +94,12 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       run: [['restore', 'version', 'main', '--mode=hard']],
       says: damaged,
     },
+    ...['{}', '[null]', '[["x"]]'].map((text) => ({
+      what: `a listing that says ${text}`,
+      lay: (trap: Trap) => trap.edit((state) => (state.versions.get(state.head.hash)!.tree = trap.keep(text))),
+      run: [['status'], ['restore', 'version', 'main', '--mode=hard']],
+      says: damaged,
+    })),
     {
       what: 'a version named after a file',
       lay: (trap) =>

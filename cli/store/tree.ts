@@ -53,6 +53,7 @@ function readListing(text: string): Folder {
   } catch {
     throw damaged();
   }
+  if (!Array.isArray(rows) || !rows.every(isRow)) throw damaged();
   for (const [name, type, hash, size, mtime, mode] of rows) {
     if (!isName(name) || !isHash(hash))
       throw new Failure('refused', `The version store is damaged: it lists a file ${JSON.stringify(name)}.`);
@@ -60,6 +61,9 @@ function readListing(text: string): Folder {
   }
   return items;
 }
+
+const isRow = (row: unknown): boolean =>
+  Array.isArray(row) && ['F', 'D', 'L'].includes(row[1]) && row[3] >= 0 && Number.isSafeInteger(row[3]);
 
 /** Reads folders of versions. Each is read once, since its object never changes. */
 export class TreeReader {

@@ -199,10 +199,13 @@ function checkWay(root: string, { writes, deletes }: Plan): string[] {
   });
 }
 
-/** Whether files can be put into a folder and taken out of it. */
+/**
+ * Whether files can be put into a folder and taken out of it. One that no scan could look into may hold changes that
+ * nobody has seen.
+ */
 function isOpen(folder: DiskPath): boolean {
   try {
-    accessSync(folder, constants.W_OK | constants.X_OK);
+    accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK);
     return true;
   } catch {
     return false;
