@@ -28,7 +28,7 @@ function listVersions({ versions, head }: KnownStore): ProtoCmdListVersions {
     const version = new ProtoCmdListVersion();
     version.setHash(`hash of ${message}`);
     version.setMessage(message);
-    version.setDate(Date.now() - 3_600_000);
+    version.setDate(Date.now() - 5_400_000);
     const parent = versions[place + 1];
     if (parent) version.setParent(`hash of ${parent}`);
     list.addVersions(version);

@@ -36,7 +36,8 @@ it('says how long ago something was', () => {
   const old = new Date(2026, 5, 14, 12);
   expect(ago(144 * hours)).toBe(`${old.toLocaleDateString()} ${old.toLocaleTimeString()}`);
   const stamp = `${Date.now() / 1000 - 120}`;
-  expect([stamp, 'never'].map(format.humanReadableTimeAgoRavelintTimestamp)).toEqual(['2 minutes ago', 'Just now']);
+  const stamped = [stamp, 'never'].map((seconds) => format.humanReadableTimeAgoRavelintTimestamp(seconds));
+  expect(stamped).toEqual(['2 minutes ago', 'Just now']);
 });
 
 it.each([

@@ -28,8 +28,8 @@ export function formatCount(count: number, decimals = 2): string {
 const SECONDS = { day: 86_400, hour: 3600, minute: 60 };
 
 /** How long ago a moment was, or its date once it is six days old. */
-export function formatTimeAgo(time: number): string {
-  const seconds = Math.floor(Date.now() - time) / 1000;
+export function formatTimeAgo(time: number, now = Date.now()): string {
+  const seconds = Math.floor(now - time) / 1000;
   if (seconds >= 6 * SECONDS.day) {
     const date = new Date(time);
     return `${date.toLocaleDateString()} ${date.toLocaleTimeString()}`;
@@ -42,8 +42,8 @@ export function formatTimeAgo(time: number): string {
 }
 
 /** The same for a server's timestamp: a text that holds seconds. */
-export function humanReadableTimeAgoRavelintTimestamp(seconds: string): string {
-  return formatTimeAgo(Number.parseInt(seconds, 10) * 1000);
+export function humanReadableTimeAgoRavelintTimestamp(seconds: string, now = Date.now()): string {
+  return formatTimeAgo(Number.parseInt(seconds, 10) * 1000, now);
 }
 
 /** Writes times in one form. It is made at its first use, which takes long enough to be felt while a window opens. */

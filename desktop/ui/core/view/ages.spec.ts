@@ -12,4 +12,8 @@ it('lets no age stand still', () => {
   expect(shown()).toEqual(['Just now', 'Just now', '']);
   vi.advanceTimersByTime(3 * 60_000);
   expect(shown()).toEqual(['3 minutes ago', '3 minutes ago', '']);
+  // Of two neighbours, the older one was drawn long ago and the newer one only now.
+  const older = ages.of(Date.now() - 59_000);
+  vi.advanceTimersByTime(5_000);
+  expect([ages.of(Date.now() - 61_000), older]).toEqual(['Just now', 'Just now']);
 });

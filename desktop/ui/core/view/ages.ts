@@ -1,26 +1,27 @@
 import { DestroyRef, inject, Injectable, signal } from '@angular/core';
 import { formatTimeAgo, humanReadableTimeAgoRavelintTimestamp } from '../text/format.ts';
 
-const MINUTE_MS = 60_000;
+const TICK_MS = 10_000;
 
-/** Says how long ago things were. Whoever draws an age draws it anew every minute. */
+/**
+ * Says how long ago things were, by one clock: ages that are drawn at different times never contradict each other.
+ * Whoever draws an age draws it anew when the clock moves on.
+ */
 @Injectable({ providedIn: 'root' })
 export class Ages {
-  private readonly minutes = signal(0);
+  private readonly now = signal(Date.now());
 
   constructor() {
-    const clock = setInterval(() => this.minutes.update((count) => count + 1), MINUTE_MS);
+    const clock = setInterval(() => this.now.set(Date.now()), TICK_MS);
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
   }
 
   of(time: number): string {
-    this.minutes();
-    return formatTimeAgo(time);
+    return formatTimeAgo(time, this.now());
   }
 
   /** Of a server's timestamp; nothing when it is empty. */
   ofTimestamp(seconds: string): string {
-    this.minutes();
-    return seconds && humanReadableTimeAgoRavelintTimestamp(seconds);
+    return seconds && humanReadableTimeAgoRavelintTimestamp(seconds, this.now());
   }
 }
