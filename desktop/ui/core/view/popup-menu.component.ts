@@ -1,5 +1,6 @@
 import { FocusMonitor, InputModalityDetector } from '@angular/cdk/a11y';
 import { CdkContextMenuTrigger, CdkMenu, CdkMenuItem, CdkMenuTrigger, CdkTargetMenuAim } from '@angular/cdk/menu';
+import { OverlayContainer } from '@angular/cdk/overlay';
 import { Component, inject, viewChild, viewChildren } from '@angular/core';
 import { NgIcon } from '@ng-icons/core';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
@@ -59,6 +60,14 @@ export class PopupMenuComponent {
 
   protected readonly arrow = tablerChevronRight;
   protected chosen: MenuTemplateItem | undefined;
+
+  constructor() {
+    // The key that closed a menu must not close what lies behind it. The menu is gone by then, so its overlays listen.
+    const overlays = inject(OverlayContainer).getContainerElement();
+    overlays.addEventListener('keydown', (event) => {
+      if (event.key === 'Escape' && (event.target as Element).closest('.menu')) event.stopPropagation();
+    });
+  }
 
   open(items: MenuTemplateItem[], x: number, y: number): void {
     this.close();
