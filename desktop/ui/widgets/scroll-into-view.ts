@@ -23,11 +23,14 @@ export function offsetToShowRow(row: number, window: RowWindow): number {
 
 /** Scrolls a list so that a row shows. */
 export function showRow(viewport: CdkVirtualScrollViewport, row: number, rowHeight: number): void {
+  const { scrollable } = viewport;
+  // Where the list scrolls with what surrounds it, it begins somewhere below the top.
+  const start = scrollable === viewport ? 0 : viewport.measureViewportOffset();
   const window = {
     rowHeight,
-    offset: viewport.measureScrollOffset(),
+    offset: scrollable.measureScrollOffset('top') - start,
     height: viewport.getViewportSize() - rowHeight,
   };
   const offset = offsetToShowRow(row, window);
-  if (offset !== window.offset) viewport.scrollToOffset(offset);
+  if (offset !== window.offset) viewport.scrollToOffset(offset + start);
 }

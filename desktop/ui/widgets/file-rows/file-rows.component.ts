@@ -28,6 +28,10 @@ import type { ListSelection } from './list-selection.ts';
       flex: 0 1 auto;
       min-height: 0;
     }
+    /* Cards cut off what stands out at their sides. */
+    .file-rows:focus-visible {
+      outline-offset: -2px;
+    }
     .busy {
       opacity: 0.5;
       pointer-events: none;

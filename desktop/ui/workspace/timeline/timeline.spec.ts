@@ -253,7 +253,9 @@ it('keeps what was typed until a version has been created', async () => {
   const field = element('clickable-commit-message') as HTMLInputElement;
   field.value = 'New sails';
   field.dispatchEvent(new Event('input'));
-  await click('clickable-create-version');
+  await press('clickable-commit-message', 'Enter', { isComposing: true });
+  expect(dispatched).toEqual([]);
+  await press('clickable-commit-message', 'Enter');
   expect(dispatched).toEqual([['version.create', { workdir: W, message: 'New sails', interaction: 'promptUser' }]]);
   await click('clickable-next-version-header');
   expect(textOf('clickable-next-version-header')).toBe('Next VersionNew sails1 file');
@@ -523,4 +525,26 @@ it('looks again for what changed while it looked, and while the person was away'
   window.dispatchEvent(new Event('focus'));
   await settled();
   expect(textOf('clickable-all-changes')).toBe('other/folder.txtMOD');
+});
+
+it('reaches every version and its buttons by arrow keys from one stop', async () => {
+  await open();
+  const group = document.querySelector<HTMLElement>('[aria-label="Local versions"]')!;
+  expect([...group.querySelectorAll<HTMLElement>('button')].filter(({ tabIndex }) => tabIndex >= 0)).toEqual([]);
+  group.focus();
+  const go = async (...keys: string[]): Promise<string> => {
+    for (const key of keys) {
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+      document.activeElement!.dispatchEvent(event);
+      await drawn();
+    }
+    const row = document.querySelector('timeline-version-row.current')!.querySelector('.version-message')!.textContent;
+    return `${row.trim()}: ${document.activeElement!.ariaLabel}`;
+  };
+  expect(await go('ArrowDown')).toBe('second: Local versions');
+  expect(await go('ArrowRight', 'ArrowRight')).toBe('second: Restore Version');
+  expect(await go('End')).toBe('first: Restore Version');
+  expect(await go('ArrowLeft', 'ArrowLeft', 'ArrowUp')).toBe('second: Local versions');
+  await go('F2');
+  expect(element('dblclickable-version-message-1').querySelector('input')!.value).toBe('second');
 });

@@ -48,7 +48,7 @@ const truncateString = (text: string): string =>
   styleUrl: './version-row.component.css',
 })
 export class VersionRowComponent {
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly bridge = inject(HostBridge);
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly commands = inject(WorkspaceCommands);
@@ -69,7 +69,7 @@ export class VersionRowComponent {
   protected readonly tags = computed(() => this.exchanges.of(this.version().hash));
   protected readonly message = computed(() => this.base()?.description ?? this.version().getMessage());
   protected readonly shortMessage = computed(() => truncateString(this.message()));
-  protected readonly indent = computed(() => this.history.indentOf(this.index()));
+  readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
   protected readonly offersSubmit = computed(
     () => !this.base() && this.workspace.isSignedIn() && this.commands.canRun(CommandId.ReconcileDetect),
@@ -91,6 +91,10 @@ export class VersionRowComponent {
     return this.isBase() ? '' : `id-orvik-timeline-dblclickable-version-message-${this.index()}`;
   });
 
+  buttons(): HTMLButtonElement[] {
+    return [...this.element.querySelectorAll('button')];
+  }
+
   /** The base version's buttons are named, all others are numbered. */
   protected idOf(button: 'browse' | 'submit' | 'restore'): string {
     if (this.base())
@@ -99,7 +103,7 @@ export class VersionRowComponent {
     return `id-orvik-timeline-clickable-${name}`;
   }
 
-  protected browseVersion(event?: Event): void {
+  browseVersion(event?: Event): void {
     if (event) consume(event);
     this.timelineCommands.browseVersion(this.version().hash);
   }
@@ -118,7 +122,7 @@ export class VersionRowComponent {
     void this.timelineCommands.reconcileAndSubmitVersion();
   }
 
-  protected showVersionContextMenu(event: MouseEvent): void {
+  showVersionContextMenu(event: MouseEvent, at: { clientX: number; clientY: number } = event): void {
     consume(event);
     const { hash, parent } = this.version();
     const canDiff = this.commands.canRun(CommandId.DiffVersions);
@@ -142,14 +146,14 @@ export class VersionRowComponent {
         copy: (text) => this.bridge.clipboard.writeText(text),
       },
     );
-    this.popupMenuService.open(template, event);
+    this.popupMenuService.open(template, at);
   }
 
   private changelistOf(tag: ProtoVersionExchange): VersionChangelist {
     return { number: tag.getChange(), select: () => this.exchanges.navigateToChangelist(tag) };
   }
 
-  private async rename(): Promise<void> {
+  async rename(): Promise<void> {
     const message = this.element.querySelector<HTMLElement>('.version-message');
     if (!message) return;
     await this.versionRename.versionRename(this.version(), message);
