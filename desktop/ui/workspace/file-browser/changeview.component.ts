@@ -87,7 +87,8 @@ export class ChangeViewComponent {
     // Before any item hears of the press, so that the panel is active when it is selected.
     const press = ({ target }: MouseEvent): void => {
       if (target instanceof HTMLInputElement) return;
-      focusItems(this.element);
+      // Whoever comes by mouse needs no frame around the list, also after typing.
+      focusItems(this.element, { focusVisible: false });
       this.activeFilePanelStateService.activate(FilePanel.Changeview);
     };
     this.element.addEventListener('mousedown', press, { capture: true });
