@@ -210,7 +210,7 @@ export const storeCommands = [
       preview,
       mode: { value: 'MODE', help: 'Accepted for the client; only "force" is sent.' },
       'objects-only': { help: 'Delete contents, and leave the versions.' },
-      'include-exchanged': { help: 'Also versions that belong to a changelist.' },
+      'include-exchanged': { help: 'Accepted for the client; what nothing needs goes in any case.' },
     },
     run: async (input) => (await import('../store/storage.ts')).pruneUnreferenced(input),
   }),

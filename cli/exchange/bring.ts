@@ -14,6 +14,7 @@ import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
 import { type Needed } from '../store/supply.ts';
 import type { Item } from '../store/tree.ts';
+import { removeVersionFiles } from '../store/version-files.ts';
 import { markMoment } from '../store/working-copy.ts';
 import { itemOf, supply, writeFiles, type Change } from './bringing.ts';
 import { finishClosing } from './closing.ts';
@@ -38,6 +39,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
   return withStoreLock(store.folder, async () => {
     finishClosing(work);
     const state = readState(store);
+    const versions = state.versions.hashes;
     const plan = planSync(work, scoped);
     const notes = readNotes(store);
     let { origins = {} } = notes;
@@ -66,6 +68,10 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       const finishOthers = await supply(work, others.flatMap(neededFor));
       await finishOthers();
       writeState(store, state);
+      removeVersionFiles(
+        store,
+        versions.filter((hash) => !state.versions.has(hash)),
+      );
     }
     withLock(server.db, () => {
       const update = server.db.prepare('UPDATE client SET latest = ?, complete = ? WHERE name = ?');
@@ -156,7 +162,7 @@ async function noteInVersions(
   }
   const synced = root && syncedAt(server, client.name, root.hash);
   if (isNew && synced !== change) {
-    const hash = beginAnew(store, state, message, synced === undefined ? '' : root!.hash);
+    const hash = beginAnew(state, message, synced === undefined ? '' : root!.hash);
     noteExchange(server, client.name, hash, change, 'sync');
   }
   if (!rootOf(state)) return [];

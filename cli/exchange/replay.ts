@@ -3,7 +3,7 @@ import { ObjectWriter } from '../store/objects.ts';
 import { topFolders } from '../store/scan.ts';
 import type { State, Store } from '../store/state.ts';
 import { differences, editTree, TreeReader, type Item } from '../store/tree.ts';
-import { messageOf, removeVersionFiles, writeVersion } from '../store/version-files.ts';
+import { messageOf, writeVersion } from '../store/version-files.ts';
 import type { Version } from '../store/version-list.ts';
 import { addVersion } from '../store/versions.ts';
 
@@ -20,13 +20,12 @@ export function rootOf({ head, versions }: State): Version | undefined {
  * Gives the timeline a new first version, in the place of the old one or below it. It holds what the old one held, or
  * nothing. Returns its hash.
  */
-export function beginAnew(store: Store, state: State, message: string, replaces: string): string {
+export function beginAnew(state: State, message: string, replaces: string): string {
   const root = rootOf(state);
   const hash = randomName(32);
   if (root?.hash === replaces) {
     state.versions.put({ ...root, hash, message });
     forget(state, root.hash, hash);
-    removeVersionFiles(store, [root.hash]);
   } else {
     const date = root ? root.date - 1 : Date.now();
     state.versions.put({ hash, parent: '', date, message, tree: '' });

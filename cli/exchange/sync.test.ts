@@ -258,3 +258,22 @@ test('damaged notes of a sync are told of once and cost no work', async () => {
     assert.deepEqual(ann.files(), { a: 'mine', b: '1' });
   }
 });
+
+test('a sync that something is in the way of leaves files and versions as they are', async () => {
+  using team = await Team.make({ a: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  ann.write({ 'thing/mine': 'precious' });
+  bob.write({ thing: 'a file' });
+  await bob.run('checkout', 'thing');
+  await bob.run('submit', 'cl', '--description', 'Second');
+  const before = await ann.run('list', 'versions');
+  assert.match(await ann.failure('sync', 'changelist', '--rebase'), /"thing\/mine" is in the way of "thing"/);
+  assert.deepEqual(ann.files(), { a: '1', 'thing/mine': 'precious' });
+
+  // Also where nothing is left of them but a file each.
+  for (const name of ['state.json', 'state.before.json']) writeFileSync(join(ann.root, '.orvik', name), '');
+  await ann.failure('status');
+  const hashes = (await ann.run('list', 'versions')).versionsList.map(({ hash }: any) => hash);
+  assert.ok(hashes.includes(before.head.hash));
+});

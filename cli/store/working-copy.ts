@@ -169,7 +169,7 @@ const changedMeanwhile = (path: string): Failure =>
 function checkWay(root: string, { writes, deletes }: Plan): string[] {
   const going = new Set(deletes);
   const refuse = (reason: string): never => {
-    throw new Failure('refused', `${reason} Nothing was restored.`);
+    throw new Failure('refused', `${reason} Nothing was changed.`);
   };
   /** Whether there is a folder at a path; where there is none, one can be made. */
   const folders = new Map([['.', true]]);

@@ -27,7 +27,7 @@ import {
 } from '../changelists.ts';
 import { findOpenStream } from '../open-stream.ts';
 import { openFiles, type OpenFile } from '../opened.ts';
-import { revisionsOf, type Revision } from '../revisions.ts';
+import { findRevision, revisionsOf, type Revision } from '../revisions.ts';
 import { shelvedFiles, type ShelvedFile } from '../shelves.ts';
 import { openSite, type Site } from '../site.ts';
 import { seconds } from '../time.ts';
@@ -60,17 +60,23 @@ export function fileRecord(file: Revision | ShelvedFile): ProtoXQChangeFileRespo
   });
 }
 
-/** An open file has the size that it has on disk now. */
-export function openRecord({ view, paths }: Site, { path, action, type, rev }: OpenFile): ProtoXQChangeFileResponse {
-  const local = view.toLocal(path);
-  const stats = local === undefined ? undefined : lstatSync(paths.absolute(local), { throwIfNoEntry: false });
+/** An open file has the size that it has on disk now, or that of its revision where somebody else has it. */
+export function openRecord(site: Site, { path, action, type, rev, client }: OpenFile): ProtoXQChangeFileResponse {
+  const isOwn = client === site.client.name;
+  const size = isOwn ? sizeOnDisk(site, path) : (findRevision(site.server, path, rev)?.size ?? 0);
   return fill(new ProtoXQChangeFileResponse(), {
     depotfile: path,
     action,
     type,
     rev: rev ? `${rev}` : '',
-    filesize: `${stats?.isDirectory() ? 0 : (stats?.size ?? 0)}`,
+    filesize: `${size}`,
   });
+}
+
+function sizeOnDisk({ view, paths }: Site, path: string): number {
+  const local = view.toLocal(path);
+  const stats = local === undefined ? undefined : lstatSync(paths.absolute(local), { throwIfNoEntry: false });
+  return stats?.isDirectory() ? 0 : (stats?.size ?? 0);
 }
 
 /** How many files to name of each changelist; all of them unless there is a limit. */
