@@ -27,26 +27,49 @@ export class BackwardsForwardsService {
     this.current = this.entries.length - 1;
   }
 
-  /** Undoes the last move; false when there is none. */
+  /** Undoes the last move that can be undone; false when there is none. */
   goBackward(): Promise<boolean> {
-    return this.steps.run(async () => {
-      const entry = this.entries[this.current];
-      if (!entry) return false;
-      await entry.prevAction();
-      if (this.entries[this.current] === entry) this.current--;
-      return true;
-    });
+    return this.steps.run(() =>
+      this.go(
+        this.entries.slice(0, this.current + 1).reverse(),
+        ({ prevAction }) => prevAction(),
+        (place) => place - 1,
+      ),
+    );
   }
 
-  /** Redoes the next undone move; false when there is none. */
+  /** Redoes the next undone move that can be redone; false when there is none. */
   goForward(): Promise<boolean> {
-    return this.steps.run(async () => {
-      const entry = this.entries[this.current + 1];
-      if (!entry) return false;
-      await entry.nextAction();
-      if (this.entries[this.current + 1] === entry) this.current++;
+    return this.steps.run(() =>
+      this.go(
+        this.entries.slice(this.current + 1),
+        ({ nextAction }) => nextAction(),
+        (place) => place,
+      ),
+    );
+  }
+
+  /** Passes over moves that lead nowhere any more, as their folder is gone. Fails when all of them do. */
+  private async go(
+    moves: Entry[],
+    act: (entry: Entry) => Promise<unknown>,
+    positionAfter: (place: number) => number,
+  ): Promise<boolean> {
+    const { entries } = this;
+    const failures: unknown[] = [];
+    for (const move of moves) {
+      try {
+        await act(move);
+      } catch (error) {
+        failures.push(error);
+        continue;
+      }
+      // Else somebody has moved on meanwhile.
+      if (this.entries === entries) this.current = positionAfter(entries.indexOf(move));
       return true;
-    });
+    }
+    if (failures.length) throw failures[0];
+    return false;
   }
 
   canGoBackward(): boolean {

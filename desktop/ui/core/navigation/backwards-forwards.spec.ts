@@ -38,14 +38,19 @@ it('takes two quick presses as two steps', async () => {
   expect([at, history.position()]).toEqual([1, 0]);
 });
 
-it('stays where it is when a step fails, and can go on afterwards', async () => {
+it('passes over places that are gone, and stays where it is when all are', async () => {
+  const gone = () => Promise.reject(new Error('gone'));
   move(1);
-  history.stack(
-    () => Promise.reject(new Error('gone')),
-    () => Promise.resolve(),
-  );
+  history.stack(gone, gone);
+  move(3);
+  at = 3;
+  await history.goBackward();
+  expect([at, await history.goBackward()]).toEqual([1, true]);
+  expect([at, history.position()]).toEqual([0, -1]);
+  await history.goForward();
+  expect([await history.goForward(), at, history.position()]).toEqual([true, 3, 2]);
+  history = new BackwardsForwardsService();
+  history.stack(gone, gone);
   await expect(history.goBackward()).rejects.toThrow('gone');
-  expect(history.position()).toBe(1);
-  move(2);
-  expect(await history.goBackward()).toBe(true);
+  expect(history.position()).toBe(0);
 });
