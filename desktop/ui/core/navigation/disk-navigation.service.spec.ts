@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router } from '@angular/router';
@@ -8,6 +8,7 @@ import { CommandId } from '../commands/command-id.ts';
 import { messagesSince } from '../log/user-message-log.ts';
 import { AddressBarStateService } from './address-bar-state.service.ts';
 import { BackwardsForwardsService } from './backwards-forwards.service.ts';
+import { ChangeViewStateService } from './change-view-state.service.ts';
 import { DiskNavigationService } from './disk-navigation.service.ts';
 
 @Component({ template: '' })
@@ -59,6 +60,14 @@ it('refuses a place that does not exist, except inside a workspace', async () =>
   }
   expect(place()).toEqual(['/workspace', '~/ship/lost']);
   expect(history.depth()).toBe(1);
+});
+
+it('opens the folder of a file, with the file selected', async () => {
+  writeFileSync(`${home}/ship/art/sail.png`, '');
+  await navigation.openDirUIFlow(`${home}/ship/art/sail.png`);
+  expect(place()).toEqual(['/workspace', '~/ship/art']);
+  const { relpath, isDir } = TestBed.inject(ChangeViewStateService).getSelectedFile();
+  expect([relpath, isDir]).toEqual(['art/sail.png', false]);
 });
 
 it('takes a change of screen and folder back and forth in one step', async () => {

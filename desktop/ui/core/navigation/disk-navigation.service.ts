@@ -6,7 +6,7 @@ import { errorToMessage } from '../../backend/index.ts';
 import { command } from '../commands/command.ts';
 import type { CommandBus, CommandContributor } from '../commands/command-bus.ts';
 import { CommandId } from '../commands/command-id.ts';
-import { isDirectoryPath } from '../files/file-system.ts';
+import { statPath } from '../files/file-system.ts';
 import { parentPath, resolvePath } from '../files/paths.ts';
 import { FeatureFlagsService } from '../prefs/feature-flags.service.ts';
 import type { StateContributor } from '../state/state-inspector.ts';
@@ -14,7 +14,9 @@ import { hostChannel } from '../system/host-bridge.ts';
 import { showErrorSnackbar, showInfoSnackbar } from '../view/snackbars.ts';
 import { host } from '../system/host.ts';
 import { BackwardsForwardsService } from './backwards-forwards.service.ts';
+import { ChangeViewStateService } from './change-view-state.service.ts';
 import { type DiskNavigation, emptyNavigation, findOrvik, sanitizeAddress } from './disk-navigation.ts';
+import { selectionOf } from './file-selection.ts';
 import { ProjectViewStateService, WORKSPACE_VIEW_KEYS } from './project-view-state.service.ts';
 import { ScreenService, WORKSPACE_SCREEN } from './screen.service.ts';
 
@@ -27,6 +29,7 @@ export class DiskNavigationService implements CommandContributor, StateContribut
   private readonly featureFlagsService = inject(FeatureFlagsService);
   private readonly backwardsForwardsService = inject(BackwardsForwardsService);
   private readonly projectViewStateService = inject(ProjectViewStateService);
+  private readonly changeViewStateService = inject(ChangeViewStateService);
 
   private current = emptyNavigation();
   private readonly moved = new Subject<DiskNavigation>();
@@ -134,12 +137,19 @@ export class DiskNavigationService implements CommandContributor, StateContribut
     return { ...this.current, activeView: WORKSPACE_VIEW_KEYS[view] };
   }
 
+  /** A file is shown among the others of its folder. */
   private async moveTo(address: string): Promise<DiskNavigation> {
     const path = sanitizeAddress(address);
     const isAbsolute = path !== '' && resolvePath(path) === path;
-    const [navigation, exists] = await Promise.all([findOrvik(path), isAbsolute && isDirectoryPath(path)]);
+    const status = isAbsolute ? statPath(path).catch(() => undefined) : undefined;
+    const [navigation, entry] = await Promise.all([findOrvik(path), status]);
     // A folder that is gone can still be shown inside its workspace, whose history knows it.
-    if (!navigation.isInWorkspace && !exists) throw new Error(`${path} is not a directory that exists on disk.`);
+    if (!navigation.isInWorkspace && !entry?.isDirectory)
+      throw new Error(`${path} is not a directory that exists on disk.`);
+    if (entry && !entry.isDirectory) {
+      this.changeViewStateService.selectFile(await selectionOf(navigation.workspacePath, navigation.workspaceRelPath));
+      return this.moveTo(parentPath(path));
+    }
     this.current = navigation;
     this.reportWorkspace();
     this.moved.next(navigation);

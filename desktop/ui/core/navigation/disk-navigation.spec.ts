@@ -6,6 +6,9 @@ import { findOrvik, sanitizeAddress } from './disk-navigation.ts';
 it.each([
   ['downLoads', '/home/mira/Downloads'],
   ['/data/Desktop/', '/data/Desktop'],
+  ['~', '/home/mira'],
+  ['~/my art/', '/home/mira/my art'],
+  ['~anna/art', '~anna/art'],
   ['"/data/my art"', '/data/my art'],
   ['/data/my "art"', '/data/my "art"'],
   ['file:///data/my%20art%231', '/data/my art#1'],
@@ -17,6 +20,7 @@ it.each([
 
 it.each([
   ['documents', 'C:/Users/mira/Documents'],
+  ['~\\art', 'C:/Users/mira/art'],
   ['d:', 'd:/'],
   ['D:\\\\work\\\\art', 'D:/work/art'],
   ['\\\\forge\\art', '//forge/art'],

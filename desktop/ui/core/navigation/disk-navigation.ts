@@ -52,6 +52,7 @@ function singleBackslashes(path: string): string {
 export function sanitizeAddress(text: string): string {
   const known = ['Desktop', 'Documents', 'Downloads'].find((name) => name.toLowerCase() === text.toLowerCase());
   if (known) return joinPath(host().boot.home, known);
+  if (/^~(?=$|[/\\])/.test(text)) return joinPath(host().boot.home, text.slice(1));
   // Only a quoted path loses its quotes: the name of a folder may end with one.
   let path = fromFileAddress(text.replace(/^"(.*?)"?$/s, '$1'));
   if (host().boot.platform === 'win32') path = singleBackslashes(path).replace(/^[a-z]:$/i, '$&\\');

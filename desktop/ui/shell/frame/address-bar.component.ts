@@ -104,7 +104,9 @@ export class AddressBarComponent {
   );
 
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
-  protected readonly addressBarString = computed(() => toNativePath(this.cwd()));
+  /** What was typed last, until the window has gone there: a place that was refused can be mended. */
+  private readonly refused = signal('');
+  protected readonly addressBarString = computed(() => this.refused() || toNativePath(this.cwd()));
   protected readonly crumbs = computed(() =>
     addressCrumbs(this.cwd(), {
       windows: isWindowsPlatform(),
@@ -116,6 +118,7 @@ export class AddressBarComponent {
   constructor() {
     this.diskNavigationService.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe(({ absPath }) => {
       this.cwd.set(absPath);
+      this.refused.set('');
       this.adressbarStateService.setAddressBarLabel('');
     });
   }
@@ -132,6 +135,7 @@ export class AddressBarComponent {
 
   protected onEscape(event: Event): void {
     event.stopPropagation();
+    this.refused.set('');
     this.showAddressBar(false);
   }
 
@@ -153,12 +157,16 @@ export class AddressBarComponent {
     const typed = field.value;
     if (!typed) return;
     const flag = this.featureFlagsService.isFeatureFlag(typed);
-    if (typed === '$devtools' || flag) field.value = this.addressBarString();
+    if (typed === '$devtools' || flag) {
+      this.refused.set('');
+      field.value = this.addressBarString();
+    }
     if (typed === '$devtools') {
       void this.bridge.window.openDevTools();
     } else if (flag) {
       this.featureFlagsService.toggleFeatureFlag(flag, !switchesOff.some((end) => typed.endsWith(end)));
     } else {
+      this.refused.set(typed);
       this.showAddressBar(false);
       void this.diskNavigationService.navigateToDirUIFlow(typed);
     }

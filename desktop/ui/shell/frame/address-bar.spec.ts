@@ -71,6 +71,19 @@ it('switches features and opens the developer tools without leaving the folder',
   expect(TestBed.inject(DiskNavigationService).getCurrentNavigation().absPath).toBe(`${home}/art`);
 });
 
+it('keeps a place that was refused, so that it can be mended', async () => {
+  await type('~/atr');
+  await vi.waitFor(() =>
+    expect(messagesSince(0).at(-1)?.text).toBe(`${home}/atr is not a directory that exists on disk.`),
+  );
+  expect((await openField()).value).toBe('~/atr');
+  await type('~/art');
+  await vi.waitFor(async () => {
+    await drawn();
+    expect((await openField()).value).toBe(`${home}/art`);
+  });
+});
+
 it('shows the name of a screen until the window moves', async () => {
   TestBed.inject(AddressBarStateService).setAddressBarLabel('Preferences');
   await drawn();
