@@ -117,3 +117,19 @@ test('"For collaboration": a first server, a stream, a name, and the new folder 
   await page.getByRole('button', { name: /Paper_fleet ann localhost:1666/ }).waitFor();
   assert.ok(existsSync(join(usual('Paper_fleet'), '.xqconfig')));
 });
+
+test('a workspace that is open gets a server, and the window knows it at once', async () => {
+  const { page } = program;
+  await place('Saltmarsh').click();
+  await page.getByRole('button', { name: 'Want to collaborate?' }).click();
+  await page.getByRole('button', { name: 'Create a workspace', exact: true }).click();
+  await page.getByText('localhost:1666 — ann').click();
+  await page.getByRole('button', { name: 'Choose depot' }).click();
+  await page.getByRole('option', { name: 'depot' }).click();
+  await page.getByRole('button', { name: 'Choose stream' }).click();
+  await page.getByRole('option', { name: '//depot/main' }).click();
+  await page.getByRole('button', { name: 'Connect to XQ Server' }).click();
+  await page.getByRole('button', { name: 'Proceed' }).click();
+  await page.getByRole('button', { name: /Saltmarsh ann localhost:1666/ }).waitFor();
+  await page.getByRole('region', { name: 'Changelist default', exact: true }).waitFor();
+});
