@@ -129,7 +129,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     const workdir = resolveSessionTargetPath({ mode: CreateWorkspaceMode.Single, ...result });
     this.createWsState.setFields({ name, parentDir, resolvedPath: workdir });
     this.createWsState.setStep(CreateWorkspaceStep.Creating);
-    await this.storeCreation.createWorkspace({ workdir, workspaceName: name, noServer: true });
+    await this.storeCreation.createWorkspace({ workdir, workspaceName: name });
     this.createWsState.clear();
     return created;
   }
@@ -139,7 +139,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     while (true) {
       const way = await openActionModal(this.dialog, collaborateChooser);
       if (!way) return this.end();
-      if (way.actionId === 'back') return wentBack;
+      if (way.actionId === 'back') return this.goBack();
       const end = await this.signInAndCreate(folder, way.actionId as CreateWorkspaceMode);
       if (end !== wentBack) return end;
     }
@@ -152,7 +152,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     while (true) {
       const result = await this.openDialogForMode({ ...data, errorMessage });
       if (!result) return this.end();
-      if (result.kind === CreateWorkspaceResultKind.Back || !result.session) return wentBack;
+      if (result.kind === CreateWorkspaceResultKind.Back || !result.session) return this.goBack();
       if (result.kind === CreateWorkspaceResultKind.Adopt) {
         this.createWsState.clear();
         await this.storeCreation.openWorkspace(resolveSessionTargetPath(result.session));
@@ -202,7 +202,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     const outcome = await this.clientCreation.createXQClient({ ...session, isNewOrvikWorkspace });
     if (outcome.kind !== 'created') return outcome;
     if (isNewOrvikWorkspace)
-      await this.storeCreation.createWorkspace({ workdir, workspaceName: name, noServer: false });
+      await this.storeCreation.createWorkspace({ workdir, workspaceName: name, client: session.clientName || name });
     else {
       // The window may show the folder already, and know it as one without a server.
       void this.connectionService.initConnection(workdir, true);
@@ -213,5 +213,11 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
 
   private end(): undefined {
     this.createWsState.clear();
+  }
+
+  /** Whoever has a step before this one shows it again. */
+  private goBack(): typeof wentBack {
+    this.createWsState.clear();
+    return wentBack;
   }
 }

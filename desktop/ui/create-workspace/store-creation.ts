@@ -23,8 +23,8 @@ export interface WorkspaceToCreate {
   /** The folder that becomes the workspace. */
   workdir: string;
   workspaceName: string;
-  /** The workspace works with no server. */
-  noServer: boolean;
+  /** The client workspace that the folder has on a server by now, if any. */
+  client?: string;
 }
 
 /** Makes a folder a workspace and opens it. */
@@ -55,7 +55,7 @@ export class StoreCreation {
   }
 
   /** Reports its own failures. */
-  async createWorkspace({ workdir, workspaceName, noServer }: WorkspaceToCreate): Promise<void> {
+  async createWorkspace({ workdir, workspaceName, client }: WorkspaceToCreate): Promise<void> {
     if (await this.refusesFolder(workdir)) return;
     // Versions that are there already are never touched, whatever the folder looked like when the person chose it.
     if (await isWorkspace(workdir)) {
@@ -68,12 +68,13 @@ export class StoreCreation {
     try {
       const folder = await cmdCreateWorkspace({ repoPath: workdir, workspace: { name: workspaceName } });
       saveFileSync(joinPath(await resolveCommonDir(folder), 'icon'), randomWorkspaceIcon());
-      this.telemetryService.workspaceCreated(folder, noServer);
+      this.telemetryService.workspaceCreated(folder, client === undefined);
       this.created.set(folder);
       await this.diskNavigationService.navigateToDirUIFlow(folder);
       scheduleWelcomeConfetti();
     } catch (error) {
-      const message = errorToMessage(error);
+      const ready = client && `The client workspace "${client}" is ready: try again to complete the rest.`;
+      const message = [errorToMessage(error), ready].filter(Boolean).join(' ');
       this.createWsState.setLastError(message);
       showErrorSnackbar(this.snackBar, message);
     } finally {

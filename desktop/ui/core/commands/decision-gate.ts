@@ -1,10 +1,29 @@
+/** The icons that an action can have. */
+export type ActionIcon =
+  | 'tablerAlertTriangle'
+  | 'tablerArrowDownToArc'
+  | 'tablerArrowRight'
+  | 'tablerBolt'
+  | 'tablerBoltFilled'
+  | 'tablerCircleX'
+  | 'tablerFlag'
+  | 'tablerFlagOff'
+  | 'tablerFolder'
+  | 'tablerHistory'
+  | 'tablerLock'
+  | 'tablerLockOpen'
+  | 'tablerSearch'
+  | 'tablerServer'
+  | 'tablerSquareCheck'
+  | 'tablerTrash'
+  | 'tablerX';
+
 /** One answer that a question offers. */
 export interface GateOption {
   id: string;
   label: string;
   description?: string;
-  /** Icon of its button, such as "tablerHistory". */
-  icon?: string;
+  icon?: ActionIcon;
   enabled: boolean;
   /** Why a disabled option can't be chosen. */
   disabledReason?: string;

@@ -1,4 +1,4 @@
-import type { DecisionGate, SelectionPhrases } from '../../core/index.ts';
+import type { DecisionGate, GateOption, SelectionPhrases } from '../../core/index.ts';
 import { type CheckoutFacts, describeLockHolders } from './checkout-facts.ts';
 
 export const GET_LATEST = 'getLatest';
@@ -55,7 +55,7 @@ export function buildClaimModeGate(facts: CheckoutFacts, phrases: SelectionPhras
   };
 }
 
-const exclusiveClaim = ({ exclusiveCount }: CheckoutFacts, phrases: SelectionPhrases) => ({
+const exclusiveClaim = ({ exclusiveCount }: CheckoutFacts, phrases: SelectionPhrases): GateOption => ({
   id: 'claim',
   label: `Check out exclusive ${phrases.noun}`,
   description: phrases.plural
@@ -65,7 +65,7 @@ const exclusiveClaim = ({ exclusiveCount }: CheckoutFacts, phrases: SelectionPhr
   enabled: true,
 });
 
-function claimAndLock(facts: CheckoutFacts, { noun, determined, determinedCap, plural }: SelectionPhrases) {
+function claimAndLock(facts: CheckoutFacts, { noun, determined, determinedCap, plural }: SelectionPhrases): GateOption {
   const what = plural ? `${facts.lockedByOtherCount} selected files are` : `${determinedCap} is`;
   return {
     id: CLAIM_AND_LOCK,

@@ -5,7 +5,7 @@ import type { ProtoCmdListExperiments } from '../../schema/index.ts';
 import { FolderChanges, isActiveWorkspaceCwd } from '../../widgets/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { ExperimentDiffs } from './experiment-diffs.ts';
-import { buildExperimentTree, flattenExperimentTree } from './experiment-tree.ts';
+import { buildExperimentTree, type ExperimentTreeNode, flattenExperimentTree } from './experiment-tree.ts';
 import { collectVisibleDescendants, ExperimentFilterMode, matchesFilter } from './experiment-view-tree.ts';
 import { ExperimentsService } from './experiments.service.ts';
 
@@ -87,7 +87,10 @@ export class ExperimentViewState {
   }
 
   private applyList(list: ProtoCmdListExperiments | null): void {
+    const before = this.main()?.experiment.getHash();
     this.list.set(list);
+    // Every experiment is compared with the newest version of Main.
+    if (this.main()?.experiment.getHash() !== before) this.others().forEach((node) => this.renewDiff(node));
     this.ensureFileFilterDataLoaded();
   }
 
@@ -107,8 +110,12 @@ export class ExperimentViewState {
   private invalidateActiveDiff(): void {
     const id = this.activeId();
     const node = this.others().find(({ experiment }) => experiment.getId() === id);
-    if (!node) return;
-    if (this.isDiffExpanded(id)) void this.diffs.reload(this.workdir(), node.experiment);
+    if (node) this.renewDiff(node);
+  }
+
+  private renewDiff({ experiment }: ExperimentTreeNode): void {
+    const id = experiment.getId();
+    if (this.isDiffExpanded(id)) void this.diffs.reload(this.workdir(), experiment);
     else this.diffs.forget(id);
   }
 

@@ -31,7 +31,7 @@ import { ExperimentsService } from './experiments.service.ts';
 
 let W: string;
 let backEnd: CannedBackEnd;
-let known: { active: string; parents: Record<string, string>; changed: Record<string, string[]> };
+let known: { active: string; parents: Record<string, string>; changed: Record<string, string[]>; main?: string };
 let dispatched: [CommandId, object][];
 const changes = new Subject<{ nav: ReturnType<DiskNavigationService['getCurrentNavigation']>; eventRelpath: string }>();
 
@@ -45,6 +45,7 @@ function listExperiments(): ProtoCmdListExperiments {
     experiment.setId(idOf(name));
     experiment.setName(name);
     experiment.setLabel(name);
+    experiment.setHash((name === 'Main' && known.main) || 'first');
     experiment.setDescription(name === 'Fog' ? 'From the LEFT' : '');
     parent.setId(idOf(above));
     parent.setLabel(above);
@@ -209,6 +210,15 @@ describe('the view', () => {
     known.changed = { Fog: ['art/mist.png'] };
     changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' });
     await vi.waitFor(() => expect(rows()).toEqual(['art/mist.pngNEW']));
+  });
+
+  it('compares all experiments again when Main has a new version', async () => {
+    await open(ExperimentViewComponent);
+    await click(`${stem}clickable-node-diff-toggle-id-Gale`);
+    await vi.waitFor(() => expect(rows()).toEqual(['art/Sail.pngNEW']));
+    known = { ...known, main: 'second', changed: {} };
+    await settled();
+    await vi.waitFor(() => expect(textOf(`${stem}text-node-diff-empty-id-Gale`)).toBe('No changes relative to Main.'));
   });
 
   it('offers for each experiment what can be done with it', async () => {

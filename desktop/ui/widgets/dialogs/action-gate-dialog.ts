@@ -18,7 +18,7 @@ function actionOf(option: GateOption): ActionModalAction {
     disabled: !enabled,
     warning: enabled ? '' : disabledReason,
     buttonType: renderAsDangerous ? 'warning' : 'primary',
-    buttonIcon: icon || (renderAsDangerous ? 'tablerTrash' : 'tablerArrowRight'),
+    buttonIcon: icon || (renderAsDangerous ? 'tablerTrash' : undefined),
   };
 }
 

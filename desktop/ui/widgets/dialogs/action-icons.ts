@@ -1,3 +1,4 @@
+import type { ActionIcon } from '../../core/index.ts';
 import {
   tablerAlertTriangle,
   tablerArrowDownToArc,
@@ -14,11 +15,11 @@ import {
   tablerServer,
   tablerSquareCheck,
   tablerTrash,
+  tablerX,
 } from '@ng-icons/tabler-icons';
 import { tablerBoltFill } from '@ng-icons/tabler-icons/fill';
 
-/** The icons that flows of any area may name for an action. A flow that needs another one adds it here. */
-export const actionIcons: Record<string, string> = {
+export const actionIcons: Record<ActionIcon, string> = {
   tablerAlertTriangle,
   tablerArrowDownToArc,
   tablerArrowRight,
@@ -35,4 +36,5 @@ export const actionIcons: Record<string, string> = {
   tablerServer,
   tablerSquareCheck,
   tablerTrash,
+  tablerX,
 };

@@ -4,6 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerExternalLink } from '@ng-icons/tabler-icons';
 import {
+  type ActionIcon,
   AppButtonComponent,
   type ButtonType,
   DialogFrameComponent,
@@ -22,7 +23,7 @@ export interface ActionModalAction {
   /** Further choices inside the row, with their initial state. */
   optionWidget?: readonly { type: 'checkbox'; label: string; value: boolean }[];
   buttonType?: ButtonType;
-  buttonIcon?: string;
+  buttonIcon?: ActionIcon;
   buttonIconSize?: string;
   buttonLabel?: string;
   disabled?: boolean;
