@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { resolve } from 'node:path';
 import { test } from 'node:test';
 import { readFlagValue, workspaceDirFromArgv } from './command-line.ts';
 import { exitCodeOf, readScriptModeOptions } from './script-mode.ts';
@@ -23,11 +24,11 @@ test('a workspace folder is never another switch', () => {
 
 test('a script run has a result file and a time limit of its own accord', () => {
   assert.equal(readScriptModeOptions(['--serve']), null);
-  const usual = { scriptPath: 'c.json', outPath: 'c.json.result.json', timeoutMs: 300_000 };
+  const usual = { scriptPath: resolve('c.json'), outPath: resolve('c.json.result.json'), timeoutMs: 300_000 };
   assert.deepEqual(readScriptModeOptions(['--script=c.json', '--script-timeout=soon']), usual);
   assert.deepEqual(readScriptModeOptions(['--script', 'c.json', '--script-out', 'o', '--script-timeout', '5']), {
     ...usual,
-    outPath: 'o',
+    outPath: resolve('o'),
     timeoutMs: 5,
   });
 });

@@ -10,7 +10,7 @@ import { tempFolder } from './testing/temp-folder.ts';
 test('the host outlives an error that nobody caught, and a signal ends it; both are in crash.log', async (t) => {
   const cwd = tempFolder(t);
   const script = `import { handleCrashes } from ${JSON.stringify(join(import.meta.dirname, 'crash-log.ts'))};
-    handleCrashes({ isDebugVersion: true, cwd: ${JSON.stringify(cwd)} }, (code) => process.exit(code));
+    handleCrashes({ crashFolder: ${JSON.stringify(cwd)} }, (code) => process.exit(code));
     setTimeout(() => { throw new Error('ouch'); });
     setTimeout(() => setInterval(() => console.log('alive'), 10), 100);`;
   const host = spawn(process.execPath, ['--input-type=module', '-e', script], {

@@ -6,9 +6,9 @@ import type { HostContext } from './host-context.ts';
 import { getErrorMessage } from './host-files.ts';
 
 /** Appends what ended or shook the host, each entry with the time in milliseconds since the epoch. */
-function appendCrash({ isDebugVersion, cwd, orvikAppData }: HostContext, text: string): void {
+function appendCrash({ crashFolder }: HostContext, text: string): void {
   try {
-    appendFileSync(join(isDebugVersion ? cwd : orvikAppData, 'crash.log'), `${Date.now().toLocaleString()}: ${text}\n`);
+    appendFileSync(join(crashFolder, 'crash.log'), `${Date.now().toLocaleString()}: ${text}\n`);
   } catch (error) {
     console.error(`Can't write crash.log: ${getErrorMessage(error)}`);
   }

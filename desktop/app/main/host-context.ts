@@ -17,6 +17,8 @@ export interface HostContext {
   /** The folder in which `extra`, its neighbours and the update description lie. */
   resourcesPath: string;
   isDebugVersion: boolean;
+  /** Where crash.log lies. */
+  crashFolder: string;
   /** Pages come from a development server instead of their built files. */
   serve: boolean;
   scriptMode: ScriptModeOptions | null;
@@ -42,15 +44,20 @@ function readResourcesPath(): string {
 
 export function readHostContext(argv: string[]): HostContext {
   const appData = appDataFolder(homedir(), process.env);
+  const orvikAppData = join(appData, manifest.productName);
+  const cwd = process.cwd();
+  const isDeveloper = !!process.env['ORVIK_RESOURCES'];
   const resourcesPath = readResourcesPath();
+  const hasMarker = packaged && existsSync(join(resourcesPath, 'extra', 'console.log'));
   return {
     argv,
-    cwd: process.cwd(),
+    cwd,
     appData,
-    orvikAppData: join(appData, manifest.productName),
+    orvikAppData,
     packaged,
     resourcesPath,
-    isDebugVersion: !packaged || existsSync(join(resourcesPath, 'extra', 'console.log')),
+    isDebugVersion: !packaged || hasMarker,
+    crashFolder: isDeveloper || hasMarker ? cwd : orvikAppData,
     serve: argv.includes('--serve'),
     scriptMode: readScriptModeOptions(argv),
   };

@@ -32,6 +32,8 @@ import { WindowGeometry } from './window-geometry.ts';
 delete process.env['NODE_COMPILE_CACHE']; // for this process alone
 const context = readHostContext(process.argv.slice(2));
 const { scriptMode, orvikAppData, isDebugVersion } = context;
+// Some libraries of the browser look for settings, and so for code, in the folder that a program was started in.
+process.chdir(process.platform === 'win32' ? (process.env['SystemRoot'] ?? 'C:\\Windows') : '/');
 const underTest = process.env['NODE_ENV'] === 'test';
 
 // What the windows need.

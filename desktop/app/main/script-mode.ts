@@ -1,4 +1,5 @@
 import { renameSync, writeFileSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { readFlagValue } from './command-line.ts';
 import { getErrorMessage } from './host-files.ts';
 
@@ -15,11 +16,12 @@ export type ScriptExitCode = (typeof ScriptExitCode)[keyof typeof ScriptExitCode
 export const DEFAULT_RUN_TIMEOUT_MS = 300_000;
 
 export function readScriptModeOptions(argv: string[]): ScriptModeOptions | null {
-  const scriptPath = readFlagValue(argv, '--script');
-  if (!scriptPath) return null;
+  const script = readFlagValue(argv, '--script');
+  if (!script) return null;
+  const scriptPath = resolve(script);
   return {
     scriptPath,
-    outPath: readFlagValue(argv, '--script-out') || `${scriptPath}.result.json`,
+    outPath: resolve(readFlagValue(argv, '--script-out') || `${scriptPath}.result.json`),
     timeoutMs: Number(readFlagValue(argv, '--script-timeout')) || DEFAULT_RUN_TIMEOUT_MS,
   };
 }
