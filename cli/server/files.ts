@@ -30,12 +30,13 @@ export function filesBelow(
     if (!file) found.set(local, (file = { local, path, head: undefined, had: undefined, open: open.get(path) }));
     return file;
   };
-  for (const place of withoutInner(places)) {
-    for (const { path } of open.values()) {
-      const local = view.toLocal(path);
-      if (local !== undefined && isBelow(local, place)) at(local, path);
-    }
-    if (openOnly) continue;
+  const wanted = new Set(places);
+  for (const { path } of open.values()) {
+    const local = view.toLocal(path);
+    if (local !== undefined && isAtOneOf(wanted, local)) at(local, path);
+  }
+  for (const place of openOnly ? [] : wanted) {
+    if (place && isAtOneOf(wanted, folderOf(place))) continue;
     for (const revision of filesAt(server, view.rangesFor(place))) {
       const local = view.toLocal(revision.path);
       if (local !== undefined) at(local, revision.path).head = revision;
@@ -53,8 +54,13 @@ export function filesBelow(
   return found;
 }
 
-const isBelow = (path: string, place: string): boolean => !place || path === place || path.startsWith(`${place}/`);
+/** The folder of a path; the root is "", and so is the folder that holds it. */
+export const folderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));
 
-/** Leaves out places that lie below others of the list. */
-const withoutInner = (places: readonly string[]): string[] =>
-  [...new Set(places)].filter((place, _, all) => !all.some((other) => other !== place && isBelow(place, other)));
+/** Whether a path is one of the places, or lies below one. */
+export function isAtOneOf(places: ReadonlySet<string>, path: string): boolean {
+  for (let place = path; ; place = folderOf(place)) {
+    if (places.has(place)) return true;
+    if (!place) return false;
+  }
+}

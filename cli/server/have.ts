@@ -26,10 +26,12 @@ export function hadAt({ db }: Server, client: string, locals: Iterable<string>):
 }
 
 /** All that a client workspace has at a path and below it, by the place where it lies. */
-export function hadBelow({ db }: Server, client: string, local: string): Map<string, Had> {
-  const where = local ? "AND (local = ? OR local >= ? || '/' AND local < ? || '0')" : '';
-  const rows = db.prepare(`${select} WHERE client = ? ${where}`).all(client, ...(local ? [local, local, local] : []));
-  return new Map(rows.map((row) => [row['local'] as string, row as unknown as Had]));
+export function hadBelow(server: Server, client: string, local: string): Map<string, Had> {
+  const below = local ? 'AND local >= ? AND local < ?' : '';
+  const query = prepared(server.db, `${select} WHERE client = ? ${below}`);
+  const rows = query.all(client, ...(local ? [`${local}/`, `${local}0`] : [])) as unknown as Had[];
+  const own = local ? hadAt(server, client, [local]) : [];
+  return new Map([...own, ...rows].map((had) => [had.local, had]));
 }
 
 /** Notes which revisions a client workspace has now; 0 stands for none. */

@@ -1,5 +1,5 @@
 import { prepared } from '../database.ts';
-import type { ServerFile } from './files.ts';
+import { folderOf, isAtOneOf, type ServerFile } from './files.ts';
 import { hadAt } from './have.ts';
 import { openFiles } from './opened.ts';
 import { headsOf, isDeleted } from './revisions.ts';
@@ -65,29 +65,30 @@ export function filesNear(site: Site, places: readonly string[], limit: number):
   const { server, client, view } = site;
   const open = openFiles(server, client.name);
   const opened = [...open.keys()].flatMap((path) => view.toLocal(path) ?? []);
+  const openedIn = Map.groupBy(opened, folderOf);
   const locals = new Set<string>();
   for (const place of places) {
     const start = place && `${place}/`;
     if (place) locals.add(place);
     for (const name of namesOnServer(site, place)) if (!name.endsWith('/')) locals.add(name);
     for (const name of namesIn(start, leaps(site, 'have'))) if (!name.endsWith('/')) locals.add(start + name);
-    for (const local of opened) if (local.startsWith(start) && !local.includes('/', start.length)) locals.add(local);
+    for (const local of openedIn.get(place) ?? []) locals.add(local);
   }
   const near = describe(site, [...locals], open);
   if (near.length >= limit) return near.slice(0, limit);
-  const deeper = places.flatMap((place) => {
-    const start = place && `${place}/`;
-    const some = prepared(server.db, 'SELECT DISTINCT path FROM revision WHERE path >= ? AND path < ? LIMIT ?');
-    const paths = view
+  const some = prepared(server.db, 'SELECT DISTINCT path FROM revision WHERE path >= ? AND path < ? LIMIT ?');
+  const deeper = places.flatMap((place) =>
+    view
       .rangesBelow(place)
       .flatMap(({ path, below }) =>
         some
           .all(path, below ? afterFolder(path.slice(0, -1)) : `${path}\0`, limit * 2)
           .flatMap((row) => view.toLocal(row['path'] as string) ?? []),
-      );
-    return [...opened.filter((local) => local.startsWith(start)), ...paths];
-  });
-  const others = [...new Set(deeper)].filter((local) => !locals.has(local));
+      ),
+  );
+  const wanted = new Set(places);
+  const openedBelow = opened.filter((local) => isAtOneOf(wanted, local));
+  const others = [...new Set([...openedBelow, ...deeper])].filter((local) => !locals.has(local));
   return [...near, ...describe(site, others, open)].slice(0, limit);
 }
 

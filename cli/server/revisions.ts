@@ -73,7 +73,8 @@ export function filesAt({ db }: Server, ranges: readonly DepotRange[], change?: 
   return ranges.flatMap((range) => {
     const { where, values } = within(range);
     const until = change === undefined ? '' : 'AND "change" <= ?';
-    const query = db.prepare(
+    const query = prepared(
+      db,
       `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
          WHERE ${where} ${until} GROUP BY path`,
     );
