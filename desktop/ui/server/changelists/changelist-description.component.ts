@@ -62,6 +62,11 @@ import { PendingChangelistsState } from './pending-changelists-state.ts';
       white-space: pre-line;
       user-select: text;
     }
+    textarea {
+      min-height: calc(4 * var(--line-body) + 14px);
+      max-height: calc(10 * var(--line-body) + 14px);
+      field-sizing: content;
+    }
     .buttons {
       display: flex;
       gap: var(--space);
