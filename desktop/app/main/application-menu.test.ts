@@ -17,6 +17,17 @@ test('developers get three entries more, and macOS its own order', () => {
   assert.deepEqual(labels(false, 'darwin', 'Ravelint Orvik').slice(0, 3), ['About...', 'separator', 'Preferences…']);
 });
 
+test('entries that lead nowhere in this build say why, and can not be chosen', () => {
+  const { items } = drawnMenu(getMenuTemplate(false, 'linux', 'your system brings them'), 'linux');
+  const help = items.at(-1)!.submenu!;
+  assert.deepEqual(help.slice(2, 6), [
+    { label: 'Check for Updates…', hint: 'your system brings them', enabled: false },
+    { type: 'separator' },
+    { label: 'Documentation', hint: 'no address in this build', enabled: false },
+    { label: 'Release Notes', hint: undefined, choice: help[5]!.choice },
+  ]);
+});
+
 test('what is chosen in a window reaches the window that it is meant for', async () => {
   const sent: unknown[][] = [];
   const note = (kind: string) => (channel: string, payload?: unknown) => void sent.push([kind, channel, payload]);
@@ -26,6 +37,7 @@ test('what is chosen in a window reaches the window that it is meant for', async
     isDebugVersion: false,
     windows: { createNewWindow: () => window, getFirstWindow: () => window },
     focusedWindow: () => focused,
+    missingUpdates: '',
     checkForUpdates: () => Promise.reject(new Error('offline')),
     quit: () => {},
   });

@@ -11,6 +11,8 @@ interface Entry {
   label: string;
   accelerator?: string;
   action: MenuAction;
+  /** Why it can't be chosen. */
+  missing?: string;
 }
 
 export type MenuItem = Entry | 'separator';
@@ -47,16 +49,13 @@ const standard = (...names: string[]): MenuItem[] =>
 const about: MenuItem = { label: 'About...', action: { send: 'show-about-dialog' } };
 const newWindow: MenuItem = { label: 'New Window...', action: { run: 'new-window' } };
 const preferences: Entry = { label: 'Preferences…', action: { send: 'open-preferences' } };
-// Nothing to open until the build knows its address.
-const documentation: MenuItem[] = manifest.links.docs
-  ? [{ label: 'Documentation', action: { run: 'documentation' } }]
-  : [];
-const help: MenuItem[] = [
-  { label: 'Check for Updates…', action: { run: 'check-for-updates' } },
+const unless = (address: string): Pick<Entry, 'missing'> => (address ? {} : { missing: 'no address in this build' });
+const help = (missingUpdates: string): MenuItem[] => [
+  { label: 'Check for Updates…', action: { run: 'check-for-updates' }, missing: missingUpdates },
   'separator',
-  ...documentation,
+  { label: 'Documentation', action: { run: 'documentation' }, ...unless(manifest.links.docs) },
   { label: 'Release Notes', action: { send: 'open-releasenotes' } },
-  { label: 'Send Feedback…', action: { send: 'send-feedback' } },
+  { label: 'Send Feedback…', action: { send: 'send-feedback' }, ...unless(manifest.services.crashReports) },
   { label: 'Help us Diagnose...', action: { send: 'help-us-diagnose' } },
 ];
 const edit: Menu = {
@@ -65,7 +64,11 @@ const edit: Menu = {
 };
 
 /** The application menu. On macOS too it opens from a window, whose browser owns the menu bar. */
-export function getMenuTemplate(isDebugVersion: boolean, platform: string = process.platform): Menu[] {
+export function getMenuTemplate(
+  isDebugVersion: boolean,
+  platform: string = process.platform,
+  missingUpdates = '',
+): Menu[] {
   const view: Menu = {
     label: 'View',
     items: [
@@ -79,7 +82,7 @@ export function getMenuTemplate(isDebugVersion: boolean, platform: string = proc
       edit,
       view,
       { label: 'Window', items: standard('minimize', 'close') },
-      { label: 'Help', items: [about, 'separator', ...help] },
+      { label: 'Help', items: [about, 'separator', ...help(missingUpdates)] },
     ];
   return [
     {
@@ -90,7 +93,7 @@ export function getMenuTemplate(isDebugVersion: boolean, platform: string = proc
     edit,
     view,
     { label: 'Window', items: standard('minimize') },
-    { label: 'Help', items: help },
+    { label: 'Help', items: help(missingUpdates) },
   ];
 }
 
@@ -108,7 +111,9 @@ export function drawnMenu(
   const actions: MenuAction[] = [];
   const draw = (item: MenuItem): AppMenuItem => {
     if (item === 'separator') return { type: 'separator' };
-    return { label: item.label, hint: hintOf(item.accelerator, platform), choice: actions.push(item.action) - 1 };
+    const { label, missing } = item;
+    if (missing) return { label, hint: missing, enabled: false };
+    return { label, hint: hintOf(item.accelerator, platform), choice: actions.push(item.action) - 1 };
   };
   return { items: menus.map(({ label, items }) => ({ label, submenu: items.map(draw) })), actions };
 }

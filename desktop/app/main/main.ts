@@ -26,7 +26,7 @@ import { findRequirements, findScreen } from './requirements.ts';
 import { describeScriptMode, registerScriptModeHandlers } from './script-mode.ts';
 import { smallChannels } from './small-channels.ts';
 import { ThumbnailDaemon } from './thumbnail-daemon.ts';
-import { createUpdater } from './updater.ts';
+import { createUpdater, missingUpdates } from './updater.ts';
 import { WindowGeometry } from './window-geometry.ts';
 
 delete process.env['NODE_COMPILE_CACHE']; // for this process alone
@@ -113,6 +113,7 @@ channels.add({
     isDebugVersion,
     windows,
     focusedWindow: () => shell.focusedWindow,
+    missingUpdates: missingUpdates(context),
     checkForUpdates: () => updater.checkForUser(),
     quit,
   }),

@@ -12,6 +12,8 @@ interface Needs {
   isDebugVersion: boolean;
   windows: Pick<HostWindows, 'createNewWindow' | 'getFirstWindow'>;
   focusedWindow(): AppWindow | undefined;
+  /** Why there are no updates to check for; empty when there are. */
+  missingUpdates: string;
   /** A check that the person asked for; it fails when the feed can't be read. */
   checkForUpdates(): Promise<void>;
   quit(): void;
@@ -55,7 +57,7 @@ function runRole(role: string, window: AppWindow, quit: () => void): unknown {
 export function menuChannels(
   needs: Needs,
 ): Pick<MessageHandlers & RequestHandlers, 'show-app-menu' | 'app-menu-choice'> {
-  const { items, actions } = drawnMenu(getMenuTemplate(needs.isDebugVersion));
+  const { items, actions } = drawnMenu(getMenuTemplate(needs.isDebugVersion, process.platform, needs.missingUpdates));
   const run = async (action: MenuAction, window: AppWindow): Promise<void> => {
     if ('role' in action) await runRole(action.role, window, needs.quit);
     else if ('send' in action) sendWhenHeard(needs.windows.getFirstWindow(), action.send);

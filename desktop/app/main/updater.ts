@@ -26,18 +26,27 @@ interface Needs {
   installAndRestart(archive: string): Promise<void>;
 }
 
+/** Names the feed of updates beside the program. */
+const descriptionIn = ({ packaged, resourcesPath }: HostContext): string =>
+  join(resourcesPath, packaged ? 'app-update.yml' : 'dev-app-update.yml');
+
+const comesFromSystem = (context: HostContext): boolean =>
+  context.packaged && process.platform === 'linux' && !existsSync(descriptionIn(context));
+
+/** Why this build finds no updates; empty when it does. */
+export function missingUpdates(context: HostContext): string {
+  if (comesFromSystem(context)) return 'your system brings them';
+  return manifest.services.updateFeed || existsSync(descriptionIn(context)) ? '' : 'no address in this build';
+}
+
 /** The updater of this build, with the feed that its description file names. */
-export function createUpdater(
-  { packaged, resourcesPath }: HostContext,
-  sendToAll: SendToAll,
-  quit: () => Promise<void>,
-): Updater {
-  const folder = dirname(resourcesPath);
-  const description = join(resourcesPath, packaged ? 'app-update.yml' : 'dev-app-update.yml');
+export function createUpdater(context: HostContext, sendToAll: SendToAll, quit: () => Promise<void>): Updater {
+  const { packaged } = context;
+  const folder = dirname(context.resourcesPath);
   if (packaged) removeReplaced(folder).catch((error: Error) => console.error(`Update: ${error.message}`));
   return new Updater({
-    feed: () => feedOf(description),
-    comesFromSystem: packaged && process.platform === 'linux' && !existsSync(description),
+    feed: () => feedOf(descriptionIn(context)),
+    comesFromSystem: comesFromSystem(context),
     version: manifest.version,
     sendToAll,
     async installAndRestart(archive) {

@@ -31,8 +31,9 @@ export interface DownloadProgress {
 export interface AppMenuItem {
   label?: string;
   type?: 'separator';
-  /** A key to learn, shown beside the label. */
+  /** A key to learn, or why the entry can't be chosen, shown beside the label. */
   hint?: string;
+  enabled?: boolean;
   /** What the window sends back when the entry is chosen. */
   choice?: number;
   submenu?: AppMenuItem[];

@@ -97,6 +97,7 @@ export * from './view/named-tooltip.directive.ts';
 export * from './view/open-dialog.service.ts';
 export * from './view/open-dialog.ts';
 export * from './view/orvik-button.component.ts';
+export * from './view/outside-page.directive.ts';
 export * from './view/platform-keys.ts';
 export * from './view/popup-menu.service.ts';
 export * from './view/safe.pipe.ts';

@@ -10,6 +10,7 @@ import {
   DialogFrameComponent,
   openDialog,
   OutsideLinks,
+  OutsidePageDirective,
 } from '../../core/index.ts';
 import { NoticeComponent } from '../dialog-parts/notice.component.ts';
 import { SecretFieldComponent } from '../dialog-parts/secret-field.component.ts';
@@ -51,6 +52,7 @@ type Field = 'port' | 'user' | 'password';
     ChoiceFieldComponent,
     DialogFrameComponent,
     MatTooltip,
+    OutsidePageDirective,
     NgIcon,
     NoticeComponent,
     SecretFieldComponent,

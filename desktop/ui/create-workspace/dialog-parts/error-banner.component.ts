@@ -1,5 +1,5 @@
 import { afterRenderEffect, Component, ElementRef, inject, input, viewChild } from '@angular/core';
-import { OutsideLinks } from '../../core/index.ts';
+import { OutsideLinks, OutsidePageDirective } from '../../core/index.ts';
 import { NoticeComponent } from '../../connection/index.ts';
 
 export interface DialogProblem {
@@ -11,13 +11,15 @@ export interface DialogProblem {
 /** Says what keeps a workspace from being created. Each new problem shakes, also when it says the same again. */
 @Component({
   selector: 'orvik-error-banner',
-  imports: [NoticeComponent],
+  imports: [NoticeComponent, OutsidePageDirective],
   template: `
     @if (problem(); as shown) {
       <orvik-notice #banner [isError]="true" [copyText]="shown.message" copyName="create-workspace-copy-error-message">
         {{ shown.message }}
         @if (shown.isAboutNames) {
-          See <button type="button" class="link" (click)="openSyntaxDoc()">documentation</button> for more details.
+          See
+          <button type="button" class="link" outsidePage="nameSyntax" (click)="openSyntaxDoc()">documentation</button>
+          for more details.
         }
       </orvik-notice>
     }

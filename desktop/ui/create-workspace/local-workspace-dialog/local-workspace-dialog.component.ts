@@ -2,7 +2,14 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, type MatDialog, MatDialogRef } from '@angular/material/dialog';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerExternalLink } from '@ng-icons/tabler-icons';
-import { AppButtonComponent, canonicalPath, DialogFrameComponent, openDialog, OutsideLinks } from '../../core/index.ts';
+import {
+  AppButtonComponent,
+  canonicalPath,
+  DialogFrameComponent,
+  openDialog,
+  OutsideLinks,
+  OutsidePageDirective,
+} from '../../core/index.ts';
 import {
   CLIENT_AT_LOCATION,
   ILLEGAL_NAME,
@@ -45,6 +52,7 @@ export interface LocalWorkspaceDialogResult {
     DialogFrameComponent,
     ErrorBannerComponent,
     NgIcon,
+    OutsidePageDirective,
     PlaceFieldsComponent,
   ],
   viewProviders: [provideIcons({ tablerExternalLink })],

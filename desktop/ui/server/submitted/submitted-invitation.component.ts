@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { ConnectionService } from '../../connection/index.ts';
-import { CommandId, ConnectionState, OutsideLinks, WorkspaceCommands } from '../../core/index.ts';
+import { CommandId, ConnectionState, OutsideLinks, OutsidePageDirective, WorkspaceCommands } from '../../core/index.ts';
 import { CreateWorkspaceMode, CreateWorkspaceUIFlowService } from '../../create-workspace/index.ts';
 import { orvikMark } from '../../widgets/index.ts';
 import { SubmittedChangesState } from './submitted-changes-state.ts';
@@ -9,14 +9,16 @@ import { SubmittedChangesState } from './submitted-changes-state.ts';
 /** The way to the history of a server, for whoever can't see it from this workspace. */
 @Component({
   selector: 'submitted-invitation',
-  imports: [NgIcon],
+  imports: [NgIcon, OutsidePageDirective],
   viewProviders: [provideIcons({ orvikMark })],
   template: `
     <ng-icon class="mark" name="orvikMark" />
     @switch (state.connection()) {
       @case (ConnectionState.NotConnected) {
         <p>Ready to unlock the power of global creative collaboration?</p>
-        <button class="button primary" (click)="links.openSolutions()">Tell me about Ravelint</button>
+        <button class="button primary" outsidePage="solutions" (click)="links.openSolutions()">
+          Tell me about Ravelint
+        </button>
         <p>Already have XQ running? <button class="link" (click)="signIn()">Add a XQ Server</button></p>
       }
       @case (ConnectionState.Connected) {

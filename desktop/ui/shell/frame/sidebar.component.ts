@@ -34,6 +34,7 @@ import {
   DiskNavigationService,
   FavoritesService,
   IconButtonComponent,
+  NO_ADDRESS,
   NamedTooltipDirective,
   OutsideLinks,
   COMMUNITY_URL,
@@ -223,7 +224,7 @@ export class SidebarComponent {
   }
 
   protected readonly outside = { community: COMMUNITY_URL, supportEmail: SUPPORT_EMAIL, docs: DOCS_URL };
-  protected readonly noAddress = 'This build of Orvik has no address for that.';
+  protected readonly noAddress = NO_ADDRESS;
 
   protected readonly hasChat = injectChatEnabled();
   protected readonly isChatOpen = toSignal(this.claudeChatPanelStateService.isOpen$);

@@ -2,7 +2,16 @@ import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { provideIcons } from '@ng-icons/core';
 import { featherExternalLink } from '@ng-icons/feather-icons';
 import type { UpdateInfo } from '../../../app/shared/channels.ts';
-import { AppButtonComponent, HostBridge, OutsideLinks, fileExistsSync, host, joinPath } from '../../core/index.ts';
+import {
+  AppButtonComponent,
+  HostBridge,
+  OutsideLinks,
+  OutsidePageDirective,
+  RELEASE_NOTES_URL,
+  fileExistsSync,
+  host,
+  joinPath,
+} from '../../core/index.ts';
 import { diskImagesFor, updateErrorText, type UpdaterButton } from './updater-texts.ts';
 
 /** How long a notice stays that needs no answer, in milliseconds. */
@@ -11,7 +20,7 @@ const stay = { error: 5000, noUpdate: 2800, browser: 2500, cancelled: 1000 };
 /** Tells of a newer release and leads through its download. */
 @Component({
   selector: 'orvik-updater-notice',
-  imports: [AppButtonComponent],
+  imports: [AppButtonComponent, OutsidePageDirective],
   viewProviders: [provideIcons({ featherExternalLink })],
   templateUrl: './updater-notice.component.html',
   styleUrl: './updater-notice.component.css',
@@ -24,6 +33,7 @@ export class UpdaterNoticeComponent {
   private errorWasShown = false;
   private hiding?: ReturnType<typeof setTimeout>;
 
+  protected readonly hasChangelog = RELEASE_NOTES_URL !== '';
   protected readonly visible = signal(false);
   protected readonly message = signal('');
   protected readonly buttons = signal<ReadonlySet<UpdaterButton>>(new Set(['close', 'changelog']));

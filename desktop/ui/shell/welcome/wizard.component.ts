@@ -4,7 +4,15 @@ import { MatSnackBar } from '@angular/material/snack-bar';
 import { MatTooltip } from '@angular/material/tooltip';
 import { Router } from '@angular/router';
 import { errorToMessage } from '../../backend/index.ts';
-import { OutsideLinks, Prefs, joinPath, makeDir, saveFile, showErrorSnackbar } from '../../core/index.ts';
+import {
+  OutsideLinks,
+  OutsidePageDirective,
+  Prefs,
+  joinPath,
+  makeDir,
+  saveFile,
+  showErrorSnackbar,
+} from '../../core/index.ts';
 import { DragWindowDirective } from '../frame/drag-window.directive.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 
@@ -13,7 +21,7 @@ const fadeTime = 1000;
 /** The first screen of a new installation: terms to accept, and the choice of what to share. */
 @Component({
   selector: 'wizard',
-  imports: [DragWindowDirective, MatTooltip, ReactiveFormsModule],
+  imports: [DragWindowDirective, MatTooltip, OutsidePageDirective, ReactiveFormsModule],
   templateUrl: './wizard.component.html',
   styleUrl: './wizard.component.css',
 })

@@ -8,6 +8,7 @@ import {
   hexFromColorText,
   openDialog,
   OutsideLinks,
+  OutsidePageDirective,
 } from '../../core/index.ts';
 
 export const ExperimentDialogMode = { Create: 0, Edit: 1 } as const;
@@ -32,7 +33,7 @@ export interface ExperimentDialogResult {
 /** Asks for the name, the description and the colour of an experiment. */
 @Component({
   selector: 'app-experiment-dialog',
-  imports: [AppButtonComponent, DialogFrameComponent, NoticeComponent],
+  imports: [AppButtonComponent, DialogFrameComponent, NoticeComponent, OutsidePageDirective],
   host: { id: 'id-orvik-experiments-dialog', class: 'ovk-dialog' },
   templateUrl: './experiment-dialog.component.html',
   styleUrl: './experiment-dialog.component.css',

@@ -11,6 +11,7 @@ import {
   type HelpTopic,
   openDialog,
   OutsideLinks,
+  OutsidePageDirective,
 } from '../../core/index.ts';
 import { actionIcons } from './action-icons.ts';
 
@@ -49,7 +50,7 @@ export interface ActionModalResult {
 /** Asks the user to pick one of a few actions, by its button or by its number. */
 @Component({
   selector: 'app-action-modal',
-  imports: [AppButtonComponent, DialogFrameComponent, MatTooltip, NgIcon],
+  imports: [AppButtonComponent, DialogFrameComponent, MatTooltip, NgIcon, OutsidePageDirective],
   viewProviders: [provideIcons({ ...actionIcons, tablerExternalLink })],
   host: { '(window:keydown)': 'pickByKey($event)' },
   template: `
@@ -64,7 +65,13 @@ export interface ActionModalResult {
       } @else {
         <p class="dialog-text">
           <span id="id-orvik-action-modal-comparable-description">{{ description }}</span>
-          <button type="button" class="link" id="action-modal-learnmore" (click)="learnMore(data.learnMore)">
+          <button
+            type="button"
+            class="link"
+            id="action-modal-learnmore"
+            outsidePage="docs"
+            (click)="learnMore(data.learnMore)"
+          >
             Learn More<ng-icon name="tablerExternalLink" />
           </button>
         </p>

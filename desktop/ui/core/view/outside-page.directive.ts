@@ -1,0 +1,21 @@
+import { computed, Directive, effect, inject, input } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { manifest } from '../../../app/shared/manifest.ts';
+
+export const NO_ADDRESS = 'This build of Orvik has no address for that.';
+
+/** Marks what leads to a page on the web: dimmed, with the reason, where the build has no address for that page. */
+@Directive({
+  selector: '[outsidePage]',
+  hostDirectives: [MatTooltip],
+  host: { '[attr.aria-disabled]': 'isMissing() || null' },
+})
+export class OutsidePageDirective {
+  readonly outsidePage = input.required<keyof typeof manifest.links>();
+  protected readonly isMissing = computed(() => !manifest.links[this.outsidePage()]);
+
+  constructor() {
+    const tooltip = inject(MatTooltip);
+    effect(() => void (tooltip.message = this.isMissing() ? NO_ADDRESS : ''));
+  }
+}
