@@ -36,12 +36,18 @@ export async function shrink(image: Sharp, edge: number): Promise<Picture> {
     .raw({ depth: 'uchar' })
     .toBuffer({ resolveWithObject: true });
   const small = fromPixels({ data, width: info.width, height: info.height });
-  return isOpaque(data)
+  const [thinnest, thickest] = opacities(data);
+  if (!thickest) throw new Error('The picture shows nothing.');
+  return thinnest === 255
     ? { type: 'jpg', bytes: await small.removeAlpha().jpeg({ quality: 85 }).toBuffer() }
     : { type: 'png', bytes: await small.png({ compressionLevel: 5 }).toBuffer() };
 }
 
-function isOpaque(data: Uint8Array): boolean {
-  for (let at = 3; at < data.length; at += 4) if (data[at] !== 255) return false;
-  return true;
+function opacities(data: Uint8Array): [lowest: number, highest: number] {
+  let [lowest, highest] = [255, 0];
+  for (let at = 3; at < data.length; at += 4) {
+    lowest = Math.min(lowest, data[at]!);
+    highest = Math.max(highest, data[at]!);
+  }
+  return [lowest, highest];
 }

@@ -49,6 +49,8 @@ test('a bad file costs its own picture', async (t) => {
   const good = join(folder, 'flag.jpg');
   const bad = {
     'cut.png': Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 'latin1'),
+    // Every reader of pictures makes an empty one of it.
+    'clear.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
     'cut.psd': '8BPS\0\x01\0\0\0\0\0\0',
     'cut.glb': 'glTF\x02\0\0\0',
     'cut.mp4': '\0\0\0\x18ftypisom',
@@ -74,6 +76,42 @@ test('a bad file costs its own picture', async (t) => {
   await t.test('one that needs more memory than there may be', async () => {
     await assert.rejects(poolWith({ megabytes: 1 }).drawFile(join(folder, 'endless.png'), 64), /memory/);
   });
+});
+
+test('a scene may have cameras', async () => {
+  const scene = `; FBX 7.4.0 project file
+; ${'-'.repeat(200)}
+FBXHeaderExtension:  {
+	FBXVersion: 7400
+}
+Objects:  {
+	NodeAttribute: 1, "NodeAttribute::", "Camera" {
+		TypeFlags: "Camera"
+	}
+	Model: 2, "Model::Camera", "Camera" {
+		Version: 232
+	}
+	Geometry: 3, "Geometry::", "Mesh" {
+		Vertices: *9 {
+			a: 0,0,0,1,0,0,0,1,0
+		}
+		PolygonVertexIndex: *3 {
+			a: 0,1,-3
+		}
+	}
+	Model: 4, "Model::Sail", "Mesh" {
+		Version: 232
+	}
+}
+Connections:  {
+	C: "OO",1,2
+	C: "OO",2,0
+	C: "OO",3,4
+	C: "OO",4,0
+}
+`;
+  writeFileSync(join(folder, 'camera.fbx'), scene);
+  assert.ok(await poolWith({}).drawFile(join(folder, 'camera.fbx'), 64));
 });
 
 test('types without a picture show a sheet with their name', async () => {

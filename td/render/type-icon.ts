@@ -15,7 +15,7 @@ const families: Family[] = [
     mark: 'M17 13L6 24l11 11M31 13l11 11-11 11',
   },
   {
-    extensions: 'json xml yaml yml toml ini cfg conf csv tsv sql db sqlite mtlx usd usda',
+    extensions: 'json xml yaml yml toml ini cfg conf csv tsv sql db sqlite mtlx',
     color: '#7cc7b8',
     mark: 'M8 12h32M8 24h32M8 36h32M20 12v24',
   },
@@ -37,7 +37,7 @@ const families: Family[] = [
   },
   {
     extensions:
-      'blend fbx obj gltf glb stl usdz usdc ply pcd ma mb max 3ds c4d ztl zpr zbr hip hiplc abc dae skp wire uasset umap uproject unity prefab spline',
+      'blend fbx obj gltf glb stl usd usda usdc usdz ply pcd ma mb max 3ds c4d ztl zpr zbr hip hiplc abc dae skp wire uasset umap uproject unity prefab spline',
     color: '#d79a78',
     mark: 'M24 5l17 9.5v19L24 43 7 33.500v-19zM7 14.500L24 24l17-9.500M24 24v19',
   },

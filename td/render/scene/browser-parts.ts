@@ -44,4 +44,6 @@ Object.assign(globalThis, {
   self: globalThis,
   ProgressEvent: Event,
   document: { createElementNS: () => new LoadedImage() },
+  // Cameras take their shape from it.
+  window: { innerWidth: 1, innerHeight: 1 },
 });

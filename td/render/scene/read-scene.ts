@@ -13,6 +13,12 @@ type Reader = (file: SceneFile) => Promise<Object3D>;
 
 const text = ({ bytes }: SceneFile): string => new TextDecoder().decode(bytes);
 
+/** Printers, scanners and the programs for them count heights along the third axis. */
+function upright(scene: Object3D): Object3D {
+  scene.rotateX(-Math.PI / 2);
+  return scene;
+}
+
 /** A cloud of points, or a surface when its points are joined. */
 const model = (geometry: BufferGeometry): Object3D =>
   geometry.index || !geometry.hasAttribute('color')
@@ -44,15 +50,15 @@ const readers: Record<string, Reader> = {
   },
   async stl({ bytes }) {
     const { STLLoader } = await import('three/addons/loaders/STLLoader.js');
-    return model(new STLLoader().parse(bytes));
+    return upright(model(new STLLoader().parse(bytes)));
   },
   async ply({ bytes }) {
     const { PLYLoader } = await import('three/addons/loaders/PLYLoader.js');
-    return model(new PLYLoader().parse(bytes));
+    return upright(model(new PLYLoader().parse(bytes)));
   },
   async pcd({ bytes }) {
     const { PCDLoader } = await import('three/addons/loaders/PCDLoader.js');
-    return new PCDLoader().parse(bytes);
+    return upright(new PCDLoader().parse(bytes));
   },
   async usd({ bytes, manager }) {
     const { USDLoader } = await import('three/addons/loaders/USDLoader.js');

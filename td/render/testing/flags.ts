@@ -92,21 +92,42 @@ const page = `%PDF-1.4
 endstream endobj
 trailer<</Root 1 0 R>>`;
 
+/** The lower left corners of the quarters. */
+const places = [
+  [-1, 0],
+  [0, 0],
+  [-1, -1],
+  [0, -1],
+] as const;
+
 /** A model of two large triangles for each quarter, seen from the side that the view shows. */
 function model(): { obj: string; mtl: string } {
   const colors = ['1 0 0', '0 1 0', '0 0 1', '1 1 1'];
   const quarter = (x: number, y: number): string =>
     `v ${x} ${y} 0\nv ${x + 1} ${y} 0\nv ${x + 1} ${y + 1} 0\nv ${x} ${y + 1} 0\n`;
-  const places = [
-    [-1, 0],
-    [0, 0],
-    [-1, -1],
-    [0, -1],
-  ] as const;
   return {
     mtl: colors.map((color, at) => `newmtl m${at}\nKd ${color}\n`).join(''),
     obj: `mtllib flag.mtl\n${places.map(([x, y], at) => `${quarter(x, y)}usemtl m${at}\nf -4 -3 -2 -1\n`).join('')}`,
   };
+}
+
+/** The same model as a scanner writes it: the colours are those of its corners, and heights come last. */
+function scan(): string {
+  const colors = ['255 0 0', '0 255 0', '0 0 255', '255 255 255'];
+  const corners = places.flatMap(([x, y], at) =>
+    [`${x} 0 ${y}`, `${x + 1} 0 ${y}`, `${x + 1} 0 ${y + 1}`, `${x} 0 ${y + 1}`].map((c) => `${c} ${colors[at]}`),
+  );
+  const numbers = ['x', 'y', 'z'].map((name) => `property float ${name}`);
+  const tints = ['red', 'green', 'blue'].map((name) => `property uchar ${name}`);
+  return [
+    'ply\nformat ascii 1.0\nelement vertex 16',
+    ...numbers,
+    ...tints,
+    'element face 4\nproperty list uchar int vertex_indices\nend_header',
+    ...corners,
+    ...places.map((_, at) => `4 ${[0, 1, 2, 3].map((corner) => at * 4 + corner).join(' ')}`),
+    '',
+  ].join('\n');
 }
 
 /** A scene with a picture of itself, as 3D programs save it. */
@@ -154,6 +175,7 @@ export async function writeFlags(folder: string): Promise<string[]> {
     'flag.pdf': page,
     'flag.blend': scene(upsideDown),
     'flag.obj': obj,
+    'flag.ply': scan(),
   };
   for (const [name, content] of Object.entries(files)) await writeFile(join(folder, name), content);
   await writeFile(join(folder, 'flag.mtl'), mtl);

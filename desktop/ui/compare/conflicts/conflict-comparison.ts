@@ -4,8 +4,8 @@ import { errorToMessage } from '../../backend/index.ts';
 import type { ProtoXQFstatResponse, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
 import {
   decodeText,
-  hasNulByte,
   imageMimeType,
+  isBinary,
   isTextFileType,
   MAX_IMAGE_PREVIEW_BYTES,
   MAX_TEXT_DIFF_BYTES,
@@ -69,8 +69,7 @@ export function compareConflict(clientFile: string, loaded: LoadedConflict): Com
   const { left, right, headType } = loaded;
   if (right.buf === null) return { state: 'fetch-failed', error: `Could not load depot version: ${right.error}` };
   const mine = left.buf;
-  const isBinary = headType ? !isTextFileType(headType) : hasNulByte(right.buf) || (mine !== null && hasNulByte(mine));
-  if (isBinary) {
+  if (headType ? !isTextFileType(headType) : [mine, right.buf].some((side) => side && isBinary(side))) {
     const mimeType = imageMimeType(clientFile);
     if (!mimeType) return { state: 'binary' };
     if (isEitherLarger(loaded, MAX_IMAGE_PREVIEW_BYTES)) return { state: 'too-large' };

@@ -37,10 +37,14 @@ export function imageMimeType(path: string): string | null {
 
 export const toLfLineEndings = (text: string): string => text.replaceAll('\r\n', '\n');
 
-/** Reads a text by the mark at its beginning; without one it is UTF-8. */
-export function decodeText(bytes: Uint8Array): string {
-  const [first, second] = bytes;
-  const encoding =
-    first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8';
-  return new TextDecoder(encoding).decode(bytes);
+/** What a mark at the beginning says of a text that isn't UTF-8. */
+function markedEncoding([first, second]: Uint8Array): string | undefined {
+  if (first === 0xff && second === 0xfe) return 'utf-16le';
+  return first === 0xfe && second === 0xff ? 'utf-16be' : undefined;
 }
+
+/** Reads a text by the mark at its beginning; without one it is UTF-8. */
+export const decodeText = (bytes: Uint8Array): string => new TextDecoder(markedEncoding(bytes)).decode(bytes);
+
+/** Marked texts have zeros between their letters. */
+export const isBinary = (bytes: Uint8Array): boolean => hasNulByte(bytes) && !markedEncoding(bytes);

@@ -2,8 +2,8 @@ import { errorToMessage } from '../../backend/index.ts';
 import { loadFile, readFileHead, statPath } from '../../core/index.ts';
 import {
   decodeText,
-  hasNulByte,
   imageMimeType,
+  isBinary,
   MAX_IMAGE_PREVIEW_BYTES,
   MAX_TEXT_DIFF_BYTES,
   SCANNED_BYTES,
@@ -92,7 +92,6 @@ export type ComparedContent =
   | { kind: 'too-large' };
 
 const sizeOf = (side: FetchedSide): number => (side.buf ? side.size : 0);
-const isBinary = (side: FetchedSide): boolean => side.buf !== null && hasNulByte(side.buf);
 const textOf = (side: FetchedSide): string => (side.buf ? toLfLineEndings(decodeText(side.buf)) : '');
 
 export const isEitherLarger = ({ left, right }: FetchedDiffContent, limit: number): boolean =>
@@ -104,7 +103,7 @@ export function judgeContent(file: DiffModalFile, content: FetchedDiffContent): 
   if (file.leftExpected && left.error !== null) return { kind: 'failed', label: file.leftLabel, error: left.error };
   if (!file.rightIsWorkingCopy && file.rightExpected && right.error !== null)
     return { kind: 'failed', label: file.rightLabel, error: right.error };
-  if (file.isBinaryHint || isBinary(left) || isBinary(right))
+  if (file.isBinaryHint || [left, right].some(({ buf }) => buf && isBinary(buf)))
     return { kind: 'binary', mimeType: imageMimeType(file.displayPath) };
   if (isEitherLarger(content, MAX_TEXT_DIFF_BYTES)) return { kind: 'too-large' };
   return { kind: 'text', left: textOf(left), right: textOf(right) };

@@ -123,6 +123,7 @@ const side = (content: string | Uint8Array, size = content.length): FetchedSide 
   size,
   error: null,
 });
+const utf16 = (text: string): Uint8Array => Buffer.from(`\ufeff${text}`, 'utf16le');
 const failed: FetchedSide = { buf: null, error: 'gone' };
 const binary = side(Uint8Array.of(1, 0, 2));
 
@@ -135,6 +136,7 @@ it.each<[string, Partial<DiffModalFile>, FetchedSide, FetchedSide, object]>([
     { kind: 'text', left: 'a\nb', right: 'a\nb' },
   ],
   ['a missing working copy as an empty side', {}, side('a'), failed, { kind: 'text', left: 'a', right: '' }],
+  ['two texts of another encoding', {}, side(utf16('a')), side(utf16('b')), { kind: 'text', left: 'a', right: 'b' }],
   ['a failure on the left', {}, failed, side('a'), { kind: 'failed', label: 'HEAD', error: 'gone' }],
   ['a failure on the right', { rightIsWorkingCopy: false }, side('a'), failed, { kind: 'failed', label: 'NOW' }],
   ['a text of the largest size', {}, side('a', 2 ** 20), side('b'), { kind: 'text' }],

@@ -36,6 +36,12 @@ function modelOf(geometry: BufferGeometry, isCloud: boolean): Object3D {
   return new Mesh(geometry, new MeshStandardMaterial({ vertexColors, color, roughness: 0.6 }));
 }
 
+/** Printers, scanners and the programs for them count heights along the third axis. */
+function upright(scene: Object3D): Object3D {
+  scene.rotateX(-Math.PI / 2);
+  return scene;
+}
+
 const readers: Record<string, Reader> = {
   async gltf({ content, manager, renderer, resources }) {
     const [{ GLTFLoader }, { DRACOLoader }, { KTX2Loader }, { MeshoptDecoder }] = await Promise.all([
@@ -68,16 +74,16 @@ const readers: Record<string, Reader> = {
   },
   async stl({ content }) {
     const { STLLoader } = await import('three/addons/loaders/STLLoader.js');
-    return modelOf(new STLLoader().parse(content), false);
+    return upright(modelOf(new STLLoader().parse(content), false));
   },
   async ply({ content }) {
     const { PLYLoader } = await import('three/addons/loaders/PLYLoader.js');
     const geometry = new PLYLoader().parse(content);
-    return modelOf(geometry, !geometry.index);
+    return upright(modelOf(geometry, !geometry.index));
   },
   async pcd({ content }) {
     const { PCDLoader } = await import('three/addons/loaders/PCDLoader.js');
-    return new PCDLoader().parse(content);
+    return upright(new PCDLoader().parse(content));
   },
   async usd({ content, manager }) {
     const { USDLoader } = await import('three/addons/loaders/USDLoader.js');
@@ -98,6 +104,9 @@ export interface ReadScene {
   externalAssets: ExternalAsset[];
 }
 
+/** For this long a scene waits for its textures: without them it would show black surfaces for a moment. */
+const PATIENCE_MS = 2000;
+
 /** Reads a scene with all that it refers to. `onPicture` hears of each texture that arrives later. */
 export async function readScene(
   source: SceneSource,
@@ -108,8 +117,11 @@ export async function readScene(
   if (!content?.byteLength) throw new Error('The file is empty or can’t be read.');
   const files = new SceneFiles(source);
   const manager = new LoadingManager(undefined, onPicture).setURLModifier((address) => files.addressOf(address));
+  let pictures = Promise.resolve();
+  manager.onStart = () => (pictures = new Promise((resolve) => (manager.onLoad = resolve)));
   const format = readerNames[source.extension] ?? source.extension;
   const scene = await readers[format]!({ content, files, manager, renderer, resources: source.resources });
+  await Promise.race([pictures, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
   if (format !== 'gltf') moderniseMaterials(scene);
   return { scene, externalAssets: files.externalAssets };
 }

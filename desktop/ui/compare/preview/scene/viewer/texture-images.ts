@@ -127,4 +127,6 @@ const newCanvas = (): HTMLCanvasElement =>
 const create = (name: string): unknown => (name === 'img' ? new ImageElement() : newCanvas());
 Object.assign(globalThis, {
   document: { createElement: create, createElementNS: (_space: string, name: string) => create(name) },
+  // The cameras of a scene take their shape from it.
+  window: { innerWidth: 1, innerHeight: 1 },
 });
