@@ -30,6 +30,7 @@ import { PathPreviewComponent } from './path-preview.component.ts';
         class="checkbox"
         type="checkbox"
         [checked]="place().includeName()"
+        [disabled]="keepsPath()"
         (change)="place().includeName.set(include.checked)"
       />Include workspace name in path
     </label>
@@ -47,6 +48,8 @@ export class PlaceFieldsComponent {
   /** The location has a workspace, which keeps its name and its folder. */
   readonly isFixed = input.required<boolean>();
   readonly isDimmed = input.required<boolean>();
+  /** The path is that of a workspace already. Without its last part it would be the folder above. */
+  readonly keepsPath = input(false);
   /** The Enter key was pressed in the name. */
   readonly entered = output();
 }

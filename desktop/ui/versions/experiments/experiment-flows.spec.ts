@@ -104,6 +104,17 @@ it('switches without a question while everything is saved, and else as the perso
   expect(workspace.read()).toEqual({ 'hull.png': 'painted' });
 });
 
+it('goes on when the changes that were to be saved are gone by then', async () => {
+  await begin('Fog', { 'hull.png': 'fog' });
+  workspace.write({ 'hull.png': 'painted' });
+  await store.status(W);
+  workspace.write({ 'hull.png': 'fog' });
+  const opened = run('experiment.open', {}, SAVE);
+  await vi.waitFor(() => click('id-orvik-generic-modal-clickable-action-0'), 30_000);
+  expect((await opened).outcome).toBe('proceeded');
+  expect(workspace.read()).toEqual({ 'hull.png': 'main' });
+});
+
 it('asks about changes also while something else holds scans back', async () => {
   await begin('Fog', { 'hull.png': 'fog' });
   await store.status(W);

@@ -74,6 +74,8 @@ export class ExperimentSwitching {
     if (answer === discard!.id) return { mode: 'hard' };
     if (answer !== save!.id) return { stops: 'cancelled' };
     if (await this.saveBeforeSwitch(workdir)) return { mode: undefined };
+    // The question may have come from an old scan. The one before the save has found nothing left to lose.
+    if (!hasRealChanges(this.ovkWorkspaceService.getStatusItems(workdir))) return { mode: undefined };
     this.steps.refuse(refusal);
     return { stops: 'failed' };
   }
