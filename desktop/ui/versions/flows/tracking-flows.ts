@@ -99,12 +99,8 @@ export class TrackingFlows {
       excludePathspecsOne: exclude,
     });
     if (!chosen?.proceed) return false;
-    try {
-      await this.ovkWorkspaceService.include(workdir, chosen.pathspecsOne, true);
-    } catch (error) {
-      console.error('error on including files: ', error);
-      return false;
-    }
+    const track = () => this.ovkWorkspaceService.include(workdir, chosen.pathspecsOne, true);
+    if (!(await this.steps.attempt(track))) return false;
     await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return true;
   }

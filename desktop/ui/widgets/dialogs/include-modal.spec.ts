@@ -48,6 +48,14 @@ it('forgets the first choice, also in the record of the opener, when all is clea
   expect([record.activePathspecsOne, record.excludePathspecsGlob]).toEqual([[], []]);
 });
 
+it('accepts nothing before something is ticked', async () => {
+  const { answer } = await open({}, files);
+  await click(`${id}accept`);
+  await click(`${id}checkbox-cat.png`);
+  await click(`${id}accept`);
+  expect(await answer).toEqual({ proceed: true, pathspecsGlob: ['cat.png'], pathspecsOne: ['cat.png'] });
+});
+
 it.each([
   ['accept-all', { proceed: true, pathspecsGlob: ['*'], pathspecsOne: ['.'] }],
   ['cancel', { proceed: false, pathspecsGlob: [], pathspecsOne: [] }],

@@ -11,6 +11,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef, type MatDialog } from '@angular/material/dialog';
+import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight, tablerFolder } from '@ng-icons/tabler-icons';
@@ -56,6 +57,7 @@ const VIEWPORT_BORDER_PX = 2;
     CdkVirtualForOf,
     CdkVirtualScrollViewport,
     DialogFrameComponent,
+    MatTooltip,
     NgIcon,
   ],
   viewProviders: [provideIcons({ phosphorCircleNotch, tablerChevronRight, tablerFolder })],
@@ -116,6 +118,9 @@ export class IncludeModalComponent {
   private readonly tree = new IncludeTree(this.data);
   protected readonly visibleNodes = signal<IncludeRow[]>([]);
   protected readonly loadingRoot = signal(true);
+  /** To choose nothing is a choice only where something was chosen before. */
+  private readonly hadChoice = !!(this.data.activePathspecsGlob?.length || this.data.activePathspecsOne?.length);
+  protected readonly hasChoice = signal(false);
   /** Position of the row that the Tab key reaches. */
   protected readonly current = signal(0);
   private focusWanted = false;
@@ -246,6 +251,7 @@ export class IncludeModalComponent {
 
   private refreshVisible(): void {
     this.visibleNodes.set(this.tree.rows());
+    this.hasChoice.set(!this.loadingRoot() && (this.hadChoice || this.tree.pathspecsOne().length > 0));
   }
 }
 
