@@ -168,6 +168,12 @@ export class SidebarComponent {
     void this.diskNavigationService.navigateToDirUIFlow(path);
   }
 
+  protected async openFavorite(favorite: Favorite): Promise<void> {
+    // Going there says what is wrong.
+    await this.favoritesService.prepare(favorite).catch(() => undefined);
+    this.navigate(favorite.path);
+  }
+
   protected createWorkspace(event: Event): void {
     consume(event);
     void this.createWorkspaceFlow.createWorkspaceAction();
