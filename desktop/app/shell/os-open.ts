@@ -1,8 +1,10 @@
+import { once } from 'node:events';
 import { stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { Answers } from './answers.ts';
-import { launch, outputOf } from './processes.ts';
+import { launch, outputOf, startApart } from './processes.ts';
 
 const outsideSchemes = ['http:', 'https:', 'mailto:'];
 
@@ -11,6 +13,18 @@ function opener(target: string): [string, string[]] {
   if (process.platform === 'darwin') return ['open', [target]];
   if (process.platform === 'win32') return ['rundll32', ['url.dll,FileProtocolHandler', target]];
   return ['xdg-open', [target]];
+}
+
+/** One that lives longer has become the program that it opened. */
+const longestSearch = 1500;
+
+/** Hands an address or a path to the program that the system has for it, and fails when it has none. */
+async function open(target: string): Promise<void> {
+  const opening = await startApart(...opener(target));
+  if (process.platform === 'win32') return;
+  const ended = once(opening, 'exit') as Promise<[number | null]>;
+  const [code] = await Promise.race([ended, sleep(longestSearch, [0], { ref: false })]);
+  if (code) throw new Error(`No program on this system opens ${target}`);
 }
 
 /** Asks the desktop's file manager, if one answers on the session's bus. */
@@ -29,7 +43,7 @@ async function reveal(path: string): Promise<void> {
     await askFileManager('ShowItems', path);
   } catch {
     // No file manager answers: its folder is the next best thing.
-    await launch(...opener(dirname(path)));
+    await open(dirname(path));
   }
 }
 
@@ -73,11 +87,11 @@ export const openCalls: Answers<
   async openExternal(url) {
     const address = new URL(url);
     if (!outsideSchemes.includes(address.protocol)) throw new Error(`Not an address of the web: ${url}`);
-    await launch(...opener(address.href));
+    await open(address.href);
   },
   async openPath(path) {
     await stat(path);
-    await launch(...opener(resolve(path)));
+    await open(resolve(path));
   },
   async revealPath(path) {
     await stat(path);

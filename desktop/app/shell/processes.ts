@@ -70,7 +70,12 @@ export function startProcess(
 }
 
 /** Starts a program and forgets it; fails when it can't start. */
-export function launch(command: string, args: string[], options?: ProcessOptions): Promise<void> {
+export async function launch(command: string, args: string[], options?: ProcessOptions): Promise<void> {
+  await startApart(command, args, options);
+}
+
+/** Starts a program that may outlive this one. */
+export function startApart(command: string, args: string[], options?: ProcessOptions): Promise<ChildProcess> {
   return new Promise((resolve, reject) => {
     const child = spawn(programPath(command), args, {
       cwd: options?.cwd,
@@ -80,10 +85,13 @@ export function launch(command: string, args: string[], options?: ProcessOptions
       windowsHide: true,
     });
     child.stdin?.on('error', () => {}).end(options!.input);
-    child.once('error', reject);
+    child.once('error', (error: NodeJS.ErrnoException) => {
+      const isMissing = error.code === 'ENOENT' && !options?.cwd;
+      reject(isMissing ? new Error(`The program "${command}" is missing on this system.`, { cause: error }) : error);
+    });
     child.once('spawn', () => {
       child.unref();
-      resolve();
+      resolve(child);
     });
   });
 }

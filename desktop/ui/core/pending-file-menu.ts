@@ -5,8 +5,9 @@ import { parentPath } from './files/paths.ts';
 import type { ChangeViewStateService } from './navigation/change-view-state.service.ts';
 import type { DiskNavigationService } from './navigation/disk-navigation.service.ts';
 import { TERMINOLOGY_FREE } from './prefs/app-constants.ts';
-import { openInFinderText, revealInFileManager } from './system/file-manager.ts';
+import { openInFinderText } from './system/file-manager.ts';
 import type { HostBridge } from './system/host-bridge.ts';
+import type { SystemServiceUiFlow } from './system/system-ui-flow.service.ts';
 import type { MenuTemplateItem } from './view/menu-template.ts';
 import type { WorkdirValue } from './workdir-value.ts';
 
@@ -14,6 +15,7 @@ import type { WorkdirValue } from './workdir-value.ts';
 export interface PendingFileMenuServices {
   commandBus: CommandBus;
   hostBridge: HostBridge;
+  systemServiceUiFlow: Pick<SystemServiceUiFlow, 'revealUIFlow'>;
   changeViewStateService: ChangeViewStateService;
   diskNavigationService: DiskNavigationService;
   changelistsService: { getPendingChangelists(workdir: string): WorkdirValue<ProtoDetailedChange[]> | null };
@@ -106,7 +108,7 @@ function moveMenu(
 function revealItems(file: ProtoXQFstatResponse, services: PendingFileMenuServices): MenuTemplateItem[] {
   return [
     { label: 'Reveal in Ravelint Orvik', click: () => reveal(file, services) },
-    { label: openInFinderText(), click: () => revealInFileManager(file.getFileabspath()) },
+    { label: openInFinderText(), click: () => services.systemServiceUiFlow.revealUIFlow(file.getFileabspath()) },
   ];
 }
 

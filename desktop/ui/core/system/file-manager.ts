@@ -14,13 +14,13 @@ async function isPackage(folder: string): Promise<boolean> {
   return siblings.some((entry) => entry.isPackage && entry.name === basename(folder));
 }
 
-/** Opens a folder in the system's file manager, or shows a file selected in its folder. A path that is gone does nothing. */
+/**
+ * Opens a folder in the system's file manager, or shows a file selected in its folder. What is gone can't be shown, and
+ * the user sees that it is; a system without a file manager is a failure.
+ */
 export async function revealInFileManager(path: string): Promise<void> {
-  try {
-    const { isDirectory } = await statPath(path);
-    const opens = isDirectory && !(await isPackage(path));
-    await host().call(opens ? 'openPath' : 'revealPath', toNativePath(path));
-  } catch {
-    // What is gone can't be shown, and the user sees that it is.
-  }
+  const status = await statPath(path).catch(() => undefined);
+  if (!status) return;
+  const opens = status.isDirectory && !(await isPackage(path));
+  await host().call(opens ? 'openPath' : 'revealPath', toNativePath(path));
 }

@@ -5,7 +5,6 @@ import { copyCalls } from '../../../app/shell/copy-or-move.ts';
 import { installNodeHost, type NodeHost, type NodeHostOptions } from '../../testing/node-host.ts';
 import { GateDialog } from '../commands/decision-gate.ts';
 import { programOfCommand } from './blender-lookup.ts';
-import { revealInFileManager } from './file-manager.ts';
 import { spawnCollect } from './spawn-collect.ts';
 import { SystemServiceUiFlow } from './system-ui-flow.service.ts';
 import { SystemService } from './system.service.ts';
@@ -148,18 +147,24 @@ it('opens folders and shows files, packages among them', async () => {
   const seen: string[][] = [];
   const calls = {
     openPath: (path: string) => void seen.push(['open', path]),
-    revealPath: (path: string) => void seen.push(['show', path]),
+    revealPath(path: string) {
+      if (path.endsWith('/b')) throw new Error('No file manager');
+      seen.push(['show', path]);
+    },
   };
   const readDir = () => [{ name: 'Paint.app', isDirectory: true, isSymbolicLink: false, isPackage: true }];
   prepare({ boot: { platform: 'darwin' }, calls: { ...calls, readDir } });
   mkdirSync(`${home}/Paint.app`);
-  writeFileSync(`${home}/a`, '');
-  for (const path of [home, `${home}/a`, `${home}/Paint.app`, `${home}/none`]) await revealInFileManager(path);
+  for (const name of ['a', 'b']) writeFileSync(`${home}/${name}`, '');
+  const flow = TestBed.inject(SystemServiceUiFlow);
+  for (const path of [home, `${home}/a`, `${home}/Paint.app`, `${home}/none`, `${home}/b`])
+    await flow.revealUIFlow(path);
   expect(seen).toEqual([
     ['open', home],
     ['show', `${home}/a`],
     ['show', `${home}/Paint.app`],
   ]);
+  expect(shown).toEqual(['No file manager']);
 });
 
 it('collects what a program says, and fails with its complaint or its exit code', async () => {

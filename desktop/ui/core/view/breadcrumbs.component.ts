@@ -114,15 +114,15 @@ export class BreadcrumbsComponent {
     consume(event);
     const path = this.crumbs().at(-1)?.path;
     if (!path) return;
-    openTerminalAt(path, this.terminalContext()).catch((error: unknown) =>
-      showErrorSnackbar(this.snackBar, errorToMessage(error)),
-    );
+    openTerminalAt(path, this.terminalContext()).catch(this.showFailure);
   }
+
+  private readonly showFailure = (error: unknown): void => showErrorSnackbar(this.snackBar, errorToMessage(error));
 
   protected reveaInFinder(event: Event): void {
     consume(event);
     const path = this.crumbs().at(-1)?.path;
-    if (path) void revealInFileManager(path);
+    if (path) revealInFileManager(path).catch(this.showFailure);
   }
 
   protected onDragOver(event: DragEvent, crumb: Crumb): void {

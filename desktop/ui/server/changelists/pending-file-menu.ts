@@ -11,6 +11,7 @@ import {
   type MenuTemplateItem,
   PopupMenuService,
   revealPendingFileInOrvik,
+  SystemServiceUiFlow,
 } from '../../core/index.ts';
 import type { ProtoXQChangeFileResponse } from '../../schema/index.ts';
 import { ChangelistsService, FilesService } from '../../server-data/index.ts';
@@ -23,6 +24,7 @@ export class PendingFileMenu {
   private readonly services = {
     commandBus: inject(CommandBus),
     hostBridge: inject(HostBridge),
+    systemServiceUiFlow: inject(SystemServiceUiFlow),
     changeViewStateService: inject(ChangeViewStateService),
     diskNavigationService: inject(DiskNavigationService),
     changelistsService: inject(ChangelistsService),

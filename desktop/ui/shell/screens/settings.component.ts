@@ -17,9 +17,9 @@ import {
   OpenDialogService,
   openInFinderText,
   Prefs,
-  revealInFileManager,
   showInfoSnackbar,
   SystemService,
+  SystemServiceUiFlow,
 } from '../../core/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -39,6 +39,7 @@ export class SettingsComponent {
   private readonly hostBridge = inject(HostBridge);
   private readonly openDialogService = inject(OpenDialogService);
   private readonly systemService = inject(SystemService);
+  private readonly systemServiceUiFlow = inject(SystemServiceUiFlow);
   private readonly telemetryService = inject(TelemetryService);
   private readonly featureFlagsService = inject(FeatureFlagsService);
 
@@ -81,7 +82,7 @@ export class SettingsComponent {
         'Modifications to the content of this directory might result in data loss.\n\nOnly proceed if you know exactly what you are doing!',
       actions: [{ id: 0, label: 'Understood!', buttonType: 'primary' }],
     });
-    if (answer?.proceed) await revealInFileManager(Prefs.getAppData());
+    if (answer?.proceed) await this.systemServiceUiFlow.revealUIFlow(Prefs.getAppData());
   }
 
   protected async browseForBlender(): Promise<void> {

@@ -60,6 +60,10 @@ export class ItemCommands {
     await this.shell.launch(onMac ? '/usr/bin/open' : editor, onMac ? ['-a', editor, ...items] : items);
   }
 
+  reveal({ stats }: BrowserItem): Promise<void> {
+    return this.systemServiceUIFlow.revealUIFlow(stats.abspath);
+  }
+
   async openFileInfoForPath(path: string): Promise<void> {
     try {
       await this.shell.showProperties(toNativePath(path));

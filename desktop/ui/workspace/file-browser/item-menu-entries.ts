@@ -4,7 +4,6 @@ import {
   type MenuTemplateItem,
   openInFinderText,
   parentPath,
-  revealInFileManager,
   type WorkspaceCommands,
 } from '../../core/index.ts';
 import { type BrowserItem, isParentEntry, type ItemMenuFacts, type ItemMenuPlace } from '../../widgets/index.ts';
@@ -93,11 +92,11 @@ export const newEntry: Entry = ({ item, targets, createItem }) => {
   };
 };
 
-export const revealEntry: Entry = ({ item, programIcons }) => ({
+export const revealEntry: Entry = ({ item, programIcons, commands }) => ({
   label: openInFinderText(),
   icon: programIcons.fileManager ?? tablerFolder,
   visible: item.hasDiskData,
-  click: () => revealInFileManager(item.stats.abspath),
+  click: () => commands.reveal(item),
 });
 
 /** The editor is looked for where it has its usual place, which Linux doesn't have. */

@@ -8,7 +8,7 @@ import {
   consume,
   joinPath,
   PopupMenuService,
-  revealInFileManager,
+  SystemServiceUiFlow,
   WorkspaceCommands,
 } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
@@ -37,6 +37,7 @@ export class NextVersionComponent {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly workspace = inject(TimelineWorkspace);
   private readonly commands = inject(WorkspaceCommands);
+  private readonly system = inject(SystemServiceUiFlow);
   private readonly timelineCommands = inject(TimelineCommands);
   protected readonly state = inject(LocalVersionsState);
   protected readonly next = inject(NextVersionState);
@@ -52,7 +53,7 @@ export class NextVersionComponent {
       diff: this.canDiff() ? diff : undefined,
       discard: (paths) => this.discard(() => this.commands.run(CommandId.WorkspaceDiscardFileChanges, { paths })),
       reveal: (shown) => this.next.revealFileInOrvik(shown),
-      revealInFileManager: ({ path }) => revealInFileManager(joinPath(this.workspace.workdir(), path)),
+      revealInFileManager: ({ path }) => this.system.revealUIFlow(joinPath(this.workspace.workdir(), path)),
     });
     this.popupMenuService.open(template, event);
   }
