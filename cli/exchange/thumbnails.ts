@@ -62,7 +62,7 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
         return fill(new ProtoThumbnailResponse(), {
           depotfile: revision.path,
           fileabspath: paths.absolute(local),
-          filerelpath: local,
+          filerelpath: paths.relative(local),
           rev: `${revision.rev}`,
           thumb: true,
           thumbext: extension,

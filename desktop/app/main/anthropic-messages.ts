@@ -1,5 +1,6 @@
 import type { ChatMessage, TokenUsage, ToolDefinition, ToolUse } from '../shared/ai-requests.ts';
 import { AiFailure, answerLines, type AiService } from './ai-answer.ts';
+import type { LongTexts } from './ai-pictures.ts';
 import { isSecureAddress } from './secure-address.ts';
 
 const DEFAULT_MODEL = 'claude-sonnet-4-6';
@@ -9,6 +10,7 @@ export interface Conversation {
   system: string;
   messages: ChatMessage[];
   tools?: ToolDefinition[];
+  longTexts?: LongTexts;
 }
 
 export interface AnthropicAccess {
@@ -42,7 +44,7 @@ interface ServiceEvent {
 export async function* streamMessage(
   tag: string,
   access: AnthropicAccess,
-  { model, system, messages, tools = [] }: Conversation,
+  { model, system, messages, tools = [], longTexts }: Conversation,
   signal: AbortSignal,
 ): AsyncGenerator<MessagePiece> {
   const key = await access.key();
@@ -66,6 +68,7 @@ export async function* streamMessage(
       messages,
       ...(tools.length && { tools }),
     },
+    longTexts,
     signal,
     secret: key,
     timeoutMs: access.timeoutMs,

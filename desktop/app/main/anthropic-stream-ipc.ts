@@ -1,3 +1,4 @@
+import { withPictures } from './ai-pictures.ts';
 import type { AiRuns, Piece } from './ai-runs.ts';
 import { streamMessage, type AnthropicAccess } from './anthropic-messages.ts';
 import type { ChannelTable } from './channels.ts';
@@ -7,7 +8,8 @@ export function registerAnthropicStreamHandler(channels: ChannelTable, runs: AiR
   channels.add({
     'anthropic-stream-start': (window, { runId, model, system, userContent }) =>
       runs.relay(window, 'agent-chunk', runId, async function* (signal): AsyncGenerator<Piece<'agent-chunk'>> {
-        const conversation = { model, system, messages: [{ role: 'user' as const, content: userContent }] };
+        const { content, longTexts } = await withPictures(userContent);
+        const conversation = { model, system, messages: [{ role: 'user' as const, content }], longTexts };
         for await (const piece of streamMessage('[anthropic]', access, conversation, signal))
           yield 'done' in piece ? { done: true } : piece;
       }),

@@ -10,6 +10,12 @@ export interface ImageBlock {
   source: { type: 'base64'; media_type: 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp'; data: string };
 }
 
+/** A picture that the host reads and sends in its place. */
+export interface ImageFileBlock {
+  type: 'image-file';
+  path: string;
+}
+
 /** A call that the model wants to have made. */
 export interface ToolUse {
   id: string;
@@ -43,7 +49,7 @@ export interface AnthropicStreamRequest {
   /** Empty for the host's choice. */
   model: string;
   system: string;
-  userContent: string | (TextBlock | ImageBlock)[];
+  userContent: string | (TextBlock | ImageBlock | ImageFileBlock)[];
 }
 
 /** One turn with a server of the person's own, answered on "agent-chunk". */

@@ -11,7 +11,7 @@ export type * from './commands/payloads/command-payloads.ts';
 export * from './commands/perf-recorder.ts';
 export * from './concurrency.ts';
 export * from './connection-state.ts';
-export { fromBase64, toBase64 } from './files/base64.ts';
+export { fromBase64 } from './files/base64.ts';
 export * from './files/file-system.ts';
 export * from './files/file-types.ts';
 export * from './files/list-dir.ts';

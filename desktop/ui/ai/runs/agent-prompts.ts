@@ -1,8 +1,8 @@
-import type { ImageBlock, TextBlock } from '../../../app/shared/ai-requests.ts';
+import type { ImageFileBlock, TextBlock } from '../../../app/shared/ai-requests.ts';
 import type { ProtoDetailedChange, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
 import { DEFAULT_CHANGELIST } from '../../server-data/index.ts';
 import type { AgentProvider } from './agent-run.ts';
-import { type ChangelistFile, readImage } from './changelist-files.ts';
+import type { ChangelistFile } from './changelist-files.ts';
 import type { ConflictSides } from './conflict-sides.ts';
 import {
   escapeUntrustedName,
@@ -14,7 +14,7 @@ import {
 /** What a model is asked. */
 export interface AgentRequest {
   system: string;
-  userContent: string | (TextBlock | ImageBlock)[];
+  userContent: string | (TextBlock | ImageFileBlock)[];
 }
 
 export const changelistNumber = (change: ProtoDetailedChange): string =>
@@ -72,14 +72,16 @@ export function reviewRequest(
 }
 
 /** Puts pictures behind a question, each under its name. */
-export async function withImages(
+export function withImages(
   { system, userContent }: AgentRequest & { userContent: string },
   images: readonly ChangelistFile[],
-): Promise<AgentRequest> {
-  const blocks: (TextBlock | ImageBlock)[] = [{ type: 'text', text: `${userContent}\n\nImages in this changelist:` }];
+): AgentRequest {
+  const blocks: (TextBlock | ImageFileBlock)[] = [
+    { type: 'text', text: `${userContent}\n\nImages in this changelist:` },
+  ];
   for (const { localPath, depotPath, action } of images) {
     const title = `${escapeUntrustedName(depotPath)} (action: ${escapeUntrustedName(action)})`;
-    blocks.push({ type: 'text', text: `\n=== ${title} ===` }, await readImage(localPath));
+    blocks.push({ type: 'text', text: `\n=== ${title} ===` }, { type: 'image-file', path: localPath });
   }
   return { system, userContent: blocks };
 }

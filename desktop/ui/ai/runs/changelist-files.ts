@@ -1,6 +1,5 @@
-import type { ImageBlock, TextBlock } from '../../../app/shared/ai-requests.ts';
 import { cmdDescribeFstat } from '../../backend/index.ts';
-import { loadFile, lstatMany, readFileHead, toBase64 } from '../../core/index.ts';
+import { loadFile, lstatMany, readFileHead } from '../../core/index.ts';
 import type { ProtoDetailedChange } from '../../schema/index.ts';
 import type { AgentProvider } from './agent-run.ts';
 import { escapeUntrustedMarkers } from './untrusted-blocks.ts';
@@ -9,7 +8,6 @@ import { escapeUntrustedMarkers } from './untrusted-blocks.ts';
 export const MOST_BYTES_OF_FILE = 80_000;
 /** How much of all files together. */
 const MOST_CHARACTERS = 400_000;
-const MOST_IMAGE_BYTES = 5_242_880;
 
 export interface ChangelistFile {
   depotPath: string;
@@ -18,14 +16,6 @@ export interface ChangelistFile {
   action: string;
   content: string;
 }
-
-const mediaTypes: Record<string, ImageBlock['source']['media_type'] | undefined> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  gif: 'image/gif',
-  webp: 'image/webp',
-};
 
 export const isImage = (path: string): boolean => /\.(?:png|jpe?g|gif|webp)$/i.test(path);
 
@@ -79,19 +69,6 @@ async function findLocalPaths(workdir: string, files: string[]): Promise<Map<str
 async function readOwnFile(path: string): Promise<string> {
   const [status] = await lstatMany([path]);
   return status?.isSymbolicLink ? '(could not read file)' : readFileSafe(path);
-}
-
-/** A picture for the model to look at, or a note in its place. */
-export async function readImage(path: string): Promise<ImageBlock | TextBlock> {
-  const mediaType = mediaTypes[path.split('.').at(-1)!.toLowerCase()];
-  const [status] = await lstatMany([path]);
-  if (mediaType && status?.isFile && status.size <= MOST_IMAGE_BYTES)
-    try {
-      return { type: 'image', source: { type: 'base64', media_type: mediaType, data: toBase64(await loadFile(path)) } };
-    } catch {
-      // It has gone since.
-    }
-  return { type: 'text', text: '(image skipped — too large, unreadable, or unsupported)' };
 }
 
 /** What a fix may not hold: these lines end its blocks. */
