@@ -11,7 +11,7 @@ import { openServer } from './db.ts';
 import { listDepots } from './depots.ts';
 import { filesAt } from './revisions.ts';
 import { setUpServer } from './setup.ts';
-import { findStream, flowsOf, listStreams } from './streams.ts';
+import { findStream, flowsOf, listStreams, nearestStreams } from './streams.ts';
 import { serverTables } from './tables.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvik-setup-'));
@@ -66,6 +66,19 @@ test('a description is applied whole or not at all, and says what is wrong with 
   assert.deepEqual(listStreams(server, { parent: '//art/main' }).map(flowsOf), [
     { toParent: 'copy', fromParent: 'merge' },
   ]);
+  server.db.close();
+});
+
+test('a list of streams that has to end somewhere keeps what is near', () => {
+  const below = (parent: string, ...names: string[]) =>
+    names.map((name) => ({ path: `//art/${name}`, type: 'development', parent: `//art/${parent}` }));
+  const streams = [{ path: '//art/main' }, { path: '//art/z' }, ...below('main', 'a', 'b', 'c'), ...below('c', 'c1')];
+  const server = setUpServer(parseAddress(join(folder, 'near'))!, { depots: [{ name: 'art' }], streams });
+  const near = (start: string, limit: number): string[] =>
+    nearestStreams(listStreams(server), `//art/${start}`, limit).map(({ path }) => path.slice('//art/'.length));
+  assert.deepEqual(near('c1', 3), ['c', 'c1', 'main']);
+  assert.deepEqual(near('z', 2), ['a', 'z']);
+  assert.deepEqual(near('gone', 2), ['a', 'b']);
   server.db.close();
 });
 

@@ -28,15 +28,26 @@ const fromRow = (row: object): Stream => {
 export interface StreamFilter {
   depot?: string;
   parent?: string;
-  limit?: number;
 }
 
-export function listStreams(server: Server, { depot = '', parent = '', limit = 0 }: StreamFilter = {}): Stream[] {
+export function listStreams(server: Server, { depot = '', parent = '' }: StreamFilter = {}): Stream[] {
   const query = server.db.prepare(
-    `SELECT ${columns} FROM stream WHERE (?1 = '' OR depot IN (?1, ?2)) AND ?3 IN ('', parent) ORDER BY path LIMIT ?4`,
+    `SELECT ${columns} FROM stream WHERE (?1 = '' OR depot IN (?1, ?2)) AND ?3 IN ('', parent) ORDER BY path`,
   );
   // The name may be plain, or spelled as in a stream's path.
-  return query.all(depot, decodeName(depot), parent, limit || -1).map(fromRow);
+  return query.all(depot, decodeName(depot), parent).map(fromRow);
+}
+
+/** So many streams of a list: those that one of them is tied to most closely, through parents and children. */
+export function nearestStreams(streams: readonly Stream[], start: string, limit: number): Stream[] {
+  const children = Map.groupBy(streams, ({ parent }) => parent);
+  const byPath = new Map(streams.map((stream) => [stream.path, stream]));
+  const near = new Set([byPath.get(start)].filter((stream) => stream !== undefined));
+  // The set grows while it is walked through.
+  for (const { path, parent } of near)
+    for (const next of [byPath.get(parent), ...(children.get(path) ?? [])]) if (next) near.add(next);
+  const kept = new Set([...new Set([...near, ...streams])].slice(0, limit));
+  return streams.filter((stream) => kept.has(stream));
 }
 
 export function findStream(server: Server, path: string): Stream {

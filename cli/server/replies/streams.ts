@@ -17,12 +17,20 @@ import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { settingsFor, type Given } from '../../settings.ts';
 import { findChangelist, ownPending } from '../changelists.ts';
+import { findClient } from '../clients.ts';
 import { encodeName, listDepots as depotsOf } from '../depots.ts';
 import { dropOpenStream, findOpenStream } from '../open-stream.ts';
 import { openFiles } from '../opened.ts';
 import { signedIn } from '../session.ts';
 import { openSite } from '../site.ts';
-import { findStream, flowsOf, listStreams as streamsOf, type Stream, type StreamFilter } from '../streams.ts';
+import {
+  findStream,
+  flowsOf,
+  listStreams as streamsOf,
+  nearestStreams,
+  type Stream,
+  type StreamFilter,
+} from '../streams.ts';
 import { seconds } from '../time.ts';
 import { hasWaiting, waitingChanges } from '../traffic.ts';
 import { changeRecord } from './changelists.ts';
@@ -43,12 +51,15 @@ export function listDepots(input: Given & { type: string | undefined }): ProtoCm
 export function listStreams(
   input: Given & { filter: string | undefined; limit: string | undefined },
 ): ProtoCmdListStreams {
-  const { server } = signedIn(settingsFor(input));
+  const settings = settingsFor(input);
+  const { server } = signedIn(settings);
   const limit = Number(input.limit ?? 0);
   if (!Number.isSafeInteger(limit) || limit < 0)
     throw new Failure('invalidArguments', '--limit must be a whole number.');
-  const streams = streamsOf(server, { ...readFilter(input.filter), limit }).map(streamReply);
-  return fill(new ProtoCmdListStreams(), { streams });
+  const found = streamsOf(server, readFilter(input.filter));
+  const here = findClient(server, settings.client)?.stream ?? '';
+  const streams = limit && found.length > limit ? nearestStreams(found, here, limit) : found;
+  return fill(new ProtoCmdListStreams(), { streams: streams.map(streamReply) });
 }
 
 function readFilter(filter = ''): StreamFilter {

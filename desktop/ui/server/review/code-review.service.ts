@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { type Observable, Subject } from 'rxjs';
 import { cmdCreateReview, cmdDescribeReview, cmdListProperties } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
-import { ConnectionState, mapWithConcurrency, SingleFlight } from '../../core/index.ts';
+import { ConnectionState, mapWithConcurrency } from '../../core/index.ts';
 import type { ProtoCmdCreateCodeReview, ProtoCmdDescribeCodeReview } from '../../schema/index.ts';
 
 /** How the review of a changelist stands. */
@@ -18,6 +18,8 @@ class WorkspaceReviews {
   available: boolean | undefined;
   /** As the server announces it. */
   url = '';
+  /** Finds that out right now. */
+  availabilityProbe: Promise<void> | undefined;
   readonly byChangelist = new Map<string, ReviewEntry>();
   readonly probing = new Set<string>();
 }
@@ -33,7 +35,6 @@ export const webAddress = (url: string): string => (/^https?:\/\//i.test(url) ? 
 export class CodeReviewService {
   private readonly connectionService = inject(ConnectionService);
   private readonly workspaces = new Map<string, WorkspaceReviews>();
-  private readonly availabilityProbes = new SingleFlight<void>();
   private readonly changed = new Subject<string>();
   /** Tells the workspace folder whose reviews changed. */
   readonly reviewIdsChanged$: Observable<string> = this.changed;
@@ -65,15 +66,20 @@ export class CodeReviewService {
 
   /** Finds out whether there is a server for reviews, unless that is known. */
   async ensureAvailabilityProbed(workdir: string): Promise<void> {
-    if (this.workspaces.get(workdir)?.available !== undefined) return;
-    await this.availabilityProbes.run(workdir, async () => {
-      const reviews = this.of(workdir);
-      const properties = await this.ask(workdir, () => cmdListProperties({ workdir, name: URL_PROPERTY }));
-      if (!properties) return;
-      const property = properties.find((each) => each.getName() === URL_PROPERTY);
-      reviews.url = property?.getValue().trim() ?? '';
-      reviews.available = reviews.url !== '';
+    const reviews = this.of(workdir);
+    if (reviews.available !== undefined) return;
+    reviews.availabilityProbe ??= this.probeAvailability(workdir, reviews).finally(() => {
+      reviews.availabilityProbe = undefined;
     });
+    await reviews.availabilityProbe;
+  }
+
+  private async probeAvailability(workdir: string, reviews: WorkspaceReviews): Promise<void> {
+    const properties = await this.ask(workdir, () => cmdListProperties({ workdir, name: URL_PROPERTY }));
+    if (!properties) return;
+    const property = properties.find((each) => each.getName() === URL_PROPERTY);
+    reviews.url = property?.getValue().trim() ?? '';
+    reviews.available = reviews.url !== '';
   }
 
   /** What the server says of a changelist's review now; null when it can't. */

@@ -59,7 +59,7 @@ export class ShelfCardComponent {
   protected showShelfMenu(event: MouseEvent): void {
     consume(event);
     const template = shelfMenu(this.shelf(), {
-      diff: () => this.diff(),
+      diff: () => this.diffAll(),
       copy: (text) => this.bridge.clipboard.writeText(text),
     });
     this.popupMenuService.open(template, event);
@@ -75,6 +75,12 @@ export class ShelfCardComponent {
       diff: () => this.diff(paths),
     });
     this.popupMenuService.open(template, event);
+  }
+
+  /** A comparison shows the files that are known, and of a closed card none may be. */
+  private async diffAll(): Promise<void> {
+    if (!this.rows()) await this.state.requestDetails(this.shelf().getChange());
+    await this.diff();
   }
 
   private diff(paths?: string[]): Promise<boolean> {

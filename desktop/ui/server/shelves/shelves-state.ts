@@ -95,9 +95,8 @@ export class ShelvesState {
     this.followShelves();
     this.followWindow();
     if (this.isSignedIn()) {
-      this.refresh();
+      this.load();
       void this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
-      void this.findReviews();
     }
     this.focus(this.projectViewStateService.consumePendingFocusShelf(this.workdir()) ?? '');
   }
@@ -148,9 +147,7 @@ export class ShelvesState {
     const wasSignedIn = this.isSignedIn();
     this.learnConnection();
     if (!this.isSignedIn()) return this.reset();
-    if (wasSignedIn) return;
-    this.refresh();
-    void this.findReviews();
+    if (!wasSignedIn) this.load();
   }
 
   private onNavigateDir(nav: DiskNavigation): void {
@@ -159,7 +156,13 @@ export class ShelvesState {
     if (!moved) return;
     this.reset();
     this.learnConnection();
-    this.refreshIfSignedIn();
+    this.findCheckedOut();
+    if (this.isSignedIn()) this.load();
+  }
+
+  private load(): void {
+    this.refresh();
+    void this.findReviews();
   }
 
   private refreshIfSignedIn(): void {
@@ -281,10 +284,14 @@ export class ShelvesState {
   private async ensureDetailsLoaded(number: string, force = false): Promise<void> {
     if (this.loadingDetails().has(number) || (this.details().has(number) && !force)) return;
     this.loadingDetails.update((numbers) => toggled(numbers, number, true));
-    // Without details the card is only opened again.
-    const details = await this.changelistsService.requestChangelistDetails(this.workdir(), number).catch(() => null);
+    const details = await this.requestDetails(number);
     if (details) this.details.update((known) => new Map(known).set(number, details));
     this.loadingDetails.update((numbers) => toggled(numbers, number, false));
+  }
+
+  /** Nothing when they can't be had; people then look again. */
+  requestDetails(number: string): Promise<ProtoDetailedChange | null> {
+    return this.changelistsService.requestChangelistDetails(this.workdir(), number).catch(() => null);
   }
 
   /** Files are selected on one shelf at a time. */

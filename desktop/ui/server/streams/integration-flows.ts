@@ -101,12 +101,19 @@ export class IntegrationFlows {
     currentStream: string,
     source: string,
   ): Promise<NeighbourEdge | boolean> {
-    const refresh = () => this.streamSteps.refreshStreamData(workdir, currentStream);
+    const facts = { here: currentStream };
+    const refresh = async (): Promise<void> => {
+      facts.here = await this.streamSteps.findStreamOf(workdir, currentStream);
+      await this.streamSteps.refreshStreamData(workdir, currentStream);
+    };
     const refreshed =
       way === mergeDown
         ? this.steps.attemptLong('Fetching latest stream data...', refresh)
         : this.steps.attempt(refresh);
     if (!(await refreshed)) return this.streamSteps.end(StreamResult.Failed);
+    // Changes always go into the stream of the workspace, whatever the caller takes it for.
+    if (facts.here !== currentStream)
+      return this.streamSteps.refuse(`This workspace is on ${facts.here}. Switch it to ${currentStream} first.`);
     const neighbourhood = new StreamNeighbourhood(this.xqStreamService, workdir, currentStream);
     if (!neighbourhood.has(source))
       return this.streamSteps.refuse(

@@ -17,7 +17,8 @@ export class StreamRefreshFlows {
   refreshUIFlow(workdir: string, currentStream: string): Promise<boolean> {
     return this.refreshQuietly(CommandId.StreamRefresh, workdir, currentStream, async () => {
       await this.streamSteps.refreshStreamData(workdir, currentStream);
-      await this.xqStreamService.requestStreamPaths(workdir, currentStream);
+      // The graph is as good without them.
+      await this.xqStreamService.requestStreamPaths(workdir, currentStream).catch(() => null);
     });
   }
 

@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { ConnectionService } from '../../connection/index.ts';
 import { DecisionBroker, FlowSteps } from '../../core/index.ts';
 import { XQStreamService } from '../../server-data/index.ts';
 
@@ -37,6 +38,15 @@ export class StreamSteps {
   private readonly steps = inject(FlowSteps);
   private readonly decisionBroker = inject(DecisionBroker);
   private readonly xqStreamService = inject(XQStreamService);
+  private readonly connectionService = inject(ConnectionService);
+
+  /** The stream that the workspace shows; the expected one as long as nobody knows better. */
+  async findStreamOf(workdir: string, expected: string): Promise<string> {
+    const find = (): string =>
+      this.connectionService.getInfo(workdir)?.getContents().getInfo()?.getClientstream() || expected;
+    if (find() !== expected) await this.connectionService.requestInfo(workdir);
+    return find();
+  }
 
   /** Reads the streams and what waits between them anew. */
   async refreshStreamData(workdir: string, currentStream: string): Promise<void> {

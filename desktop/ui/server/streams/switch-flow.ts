@@ -64,7 +64,7 @@ export class SwitchFlow {
       return this.streamSteps.refuse('Cannot switch streams with uncommitted changes in the workspace.');
     const stopped = await this.settleLocalVersions(workdir);
     if (stopped) return this.streamSteps.end(stopped);
-    const openCount = this.countOpen(workdir);
+    const openCount = await this.countStillOpen(workdir);
     if (openCount)
       return this.streamSteps.refuse(`Cannot switch streams with ${openCount} open file(s) in the workspace.`);
 
@@ -129,13 +129,22 @@ export class SwitchFlow {
     return this.xqFilesService.getOpenFiles(workdir)?.size ?? 0;
   }
 
+  /** What the window remembers as open may have been closed elsewhere by now. */
+  private async countStillOpen(workdir: string): Promise<number> {
+    if (this.countOpen(workdir)) await this.xqFilesService.requestOpenFiles(workdir, '...').catch(() => null);
+    return this.countOpen(workdir);
+  }
+
   /** Opens what was changed while nobody told the server, and counts it. Fails when nobody could look. */
   private async findOfflineEdits(workdir: string): Promise<number> {
     const reconciled = await this.xqReconcileService.reconcileFiles(workdir, ['...']);
     this.loadingOverlayService.setTitle('Checking open files...');
     if (!reconciled || !(await this.xqFilesService.requestOpenFiles(workdir, '...')))
       throw new Error('Nothing was switched: the workspace could not be searched for local changes.');
-    return this.countOpen(workdir);
+    const count = this.countOpen(workdir);
+    // People look for them among their pending changes.
+    if (count) await Promise.allSettled([this.xqChangelistsService.requestPendingChangelists(workdir)]);
+    return count;
   }
 
   /** Says whether the workspace was on that stream already. */
