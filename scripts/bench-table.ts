@@ -4,10 +4,11 @@ const headings = ['', 'ours', 'beside', 'ratio', 'aim'];
 
 /** The rows as text: columns that line up, and a mark where an aim is missed. */
 export function benchTable(rows: readonly BenchRow[]): string {
-  const cells = rows.map(({ what, ours, reference, unit, aim }) => {
+  const cells = rows.map(({ what, ours, reference, unit, aim, most }) => {
     const ratio = ours / reference;
-    const missed = aim !== undefined && ratio > aim ? ' !' : '';
-    return [what, amount(ours, unit), amount(reference, unit), ratio.toFixed(2), `${aim?.toFixed(2) ?? ''}${missed}`];
+    const missed = ratio > (aim ?? Infinity) || ours > (most ?? Infinity) ? ' !' : '';
+    const wanted = aim?.toFixed(2) ?? (most === undefined ? '' : `${most} ${unit}`);
+    return [what, amount(ours, unit), amount(reference, unit), ratio.toFixed(2), wanted + missed];
   });
   const widths = headings.map((_, i) => Math.max(...[headings, ...cells].map((row) => row[i]!.length)));
   const line = (row: readonly string[]): string =>

@@ -11,6 +11,8 @@ export interface BenchRow {
   unit: string;
   /** How many times the reference ours should be at most. */
   aim?: number;
+  /** What ours should be at most, whatever the reference takes. */
+  most?: number;
 }
 
 if (import.meta.main) {

@@ -69,7 +69,7 @@ test('a drawing can begin at a version, and takes nothing but colours for colour
     nodesList.map(({ hash }: any) => hash),
     [hashes[1]],
   );
-  assert.match(graph, /^<svg .*fill="red"/);
+  assert.match(graph, /^<svg .*stroke="red"/);
   const small = ['--max-w', '20', '--max-h', '90', '--track-specific-colors', 'main;blue', '--encode', 'svg'];
   assert.match((await workspace.run('render', 'graph', ...small)).graph, /^<svg .*viewBox="0 0 20 90".*fill="blue"/);
   for (const option of ['--head-color', '--track-specific-colors'])

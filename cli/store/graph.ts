@@ -184,6 +184,9 @@ function colorOf({ id, properties }: Experiment): string {
   return `#${hex.map((each) => each.padStart(2, '0')).join('')}`;
 }
 
+/** So many rows share an element: a window stands still over thousands of them, and draws one for all again and again. */
+const rowsTogether = 100;
+
 function draw(nodes: readonly Node[], measures: Measures, head: string, colors: Colors): string {
   const { maxWidth, maxHeight, left, top, gapX, gapY, radius, line } = measures;
   const rows = new Map(nodes.map(({ version }, row) => [version.hash, row]));
@@ -192,23 +195,33 @@ function draw(nodes: readonly Node[], measures: Measures, head: string, colors: 
   const [main = '', ...others] = colors.lanes;
   const color = ({ lane, reference }: Node): string =>
     colors.lines.get(reference) ?? (lane && others.length ? others[(lane - 1) % others.length]! : main);
-  const lines = nodes.map((node, row) => {
-    const parent = rows.get(node.version.parent);
+  const lineFrom = (row: number): string => {
+    const parent = rows.get(nodes[row]!.version.parent);
     if (parent === undefined) return '';
     const [fromX, toX, toY] = [x(row), x(parent), y(parent)];
     // A line that joins another one stays in its lane as long as it can.
     const bend = toY - gapY * 0.65;
     const road =
       fromX === toX ? `V${toY}` : `V${bend}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
-    return `<path stroke="${color(node)}" d="M${fromX} ${y(row)}${road}"/>`;
-  });
-  const circles = nodes.map((node, row) => {
-    const mark = node.version.hash === head ? ` style="stroke:${colors.head}"` : '';
-    return `<circle cx="${x(row)}" cy="${y(row)}" r="${radius}" fill="${color(node)}"${mark}/>`;
-  });
+    return `M${fromX} ${y(row)}${road}`;
+  };
+  const current = rows.get(head);
+  // With round ends, a line of next to no length is a dot.
+  const dotAt = (row: number): string => (row === current ? '' : `M${x(row)} ${y(row)}h.01`);
+  // Side lines first, so that the main line and all versions lie on top.
+  const order = [...nodes.keys()].sort((a, b) => nodes[b]!.lane - nodes[a]!.lane);
+  const groups = Map.groupBy(order, (row) => `${Math.floor(row / rowsTogether)} ${color(nodes[row]!)}`);
+  const paths = (part: (row: number) => string): string =>
+    [...groups.values()]
+      .map((group) => `<path stroke="${color(nodes[group[0]!]!)}" d="${group.map(part).join('')}"/>`)
+      .join('');
+  const dots = `<g stroke-width="${2 * radius}" stroke-linecap="round">${paths(dotAt)}</g>`;
+  const marked =
+    current === undefined
+      ? ''
+      : `<circle cx="${x(current)}" cy="${y(current)}" r="${radius}" fill="${color(nodes[current]!)}" style="stroke:${colors.head}"/>`;
   const width = Math.min(Math.max(...nodes.map((_, row) => x(row))) + radius + line + 1, maxWidth);
   const height = Math.min(y(nodes.length - 1) + gapY / 2, maxHeight);
   const size = `width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"`;
-  // Side lines first, so that the main line and all circles lie on top.
-  return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none" stroke-width="${line}">${lines.reverse().join('')}${circles.join('')}</svg>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none" stroke-width="${line}">${paths(lineFrom)}${dots}${marked}</svg>`;
 }

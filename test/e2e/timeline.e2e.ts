@@ -44,7 +44,7 @@ test('a person tracks files, makes versions, looks through an old one, goes back
     assert.deepEqual(await changes(page), ['art/boat.blendDEL', 'captain crab.pngMOD', 'lantern.pngNEW']);
     assert.deepEqual(await barriers(page), []);
     await createVersion('A hat for the captain');
-    await page.locator('#id-orvik-timeline-comparable-graph circle').nth(1).waitFor();
+    await page.locator('#id-orvik-timeline-comparable-graph circle').waitFor();
 
     await version(page, 'First cut').getByRole('button', { name: 'Browse Version files' }).click();
     const old = page.getByRole('dialog').getByRole('listbox', { name: 'Files of the version' });
