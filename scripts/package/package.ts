@@ -37,7 +37,7 @@ async function layOut(tree: string): Promise<void> {
   }
 }
 
-function makeDeb(tree: string, file: string): void {
+function makeDeb(tree: string, file: string, effort: number): void {
   const control = join(tree, 'DEBIAN');
   mkdirSync(control);
   const kilobytes = execFileSync('du', ['-sk', '--exclude=DEBIAN', tree], { encoding: 'utf8' }).split('\t')[0];
@@ -56,11 +56,11 @@ Description: ${summary}
  ${description}
 `,
   );
-  execFileSync('dpkg-deb', ['--root-owner-group', '-Zzstd', '-z9', '--build', tree, file], { stdio: 'ignore' });
+  execFileSync('dpkg-deb', ['--root-owner-group', '-Zzstd', `-z${effort}`, '--build', tree, file], { stdio: 'ignore' });
   rmSync(control, { recursive: true });
 }
 
-function makeRpm(tree: string, file: string, work: string): void {
+function makeRpm(tree: string, file: string, effort: number, work: string): void {
   const spec = join(work, 'orvik.spec');
   writeFileSync(
     spec,
@@ -88,7 +88,7 @@ cp -al '${tree}/.' '%{buildroot}'
     _topdir: join(work, 'rpm'),
     _rpmdir: work,
     _build_name_fmt: 'orvik.rpm',
-    _binary_payload: 'w9.zstdio',
+    _binary_payload: `w${effort}.zstdio`,
     // The files are finished: nothing is stripped, compressed or split off.
     __os_install_post: '%{nil}',
     debug_package: '%{nil}',
@@ -100,10 +100,11 @@ cp -al '${tree}/.' '%{buildroot}'
 }
 
 /** The archive replaces itself; packages leave that to the system, and have no description of where updates lie. */
-function makeArchive(tree: string, file: string, feed: string): void {
+function makeArchive(tree: string, file: string, effort: number, feed: string): void {
   const mark = join(tree, 'opt/orvik/resources/app-update.yml');
   writeFileSync(mark, `url: ${JSON.stringify(feed)}\n`);
-  execFileSync('tar', ['--owner=0', '--group=0', '-czf', file, '-C', join(tree, 'opt'), 'orvik']);
+  const options = ['--owner=0', '--group=0', `--use-compress-program=gzip -${effort}`];
+  execFileSync('tar', [...options, '-cf', file, '-C', join(tree, 'opt'), 'orvik']);
   rmSync(mark);
 }
 
@@ -115,16 +116,16 @@ function describeRelease(folder: string): void {
   writeFileSync(join(folder, 'linux.yml'), JSON.stringify({ version, files }, null, 2));
 }
 
-/** Makes every package that this system can make, and gives their names. */
-export async function makePackages(folder: string, feed: string): Promise<string[]> {
+/** Makes every package that this system can make, and gives their names. The effort to make them small goes from 1 to 9. */
+export async function makePackages(folder: string, feed: string, effort = 9): Promise<string[]> {
   const work = join(folder, 'work');
   const tree = join(work, 'tree');
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(tree, { recursive: true });
   await layOut(tree);
-  makeDeb(tree, join(folder, name('deb')));
-  makeRpm(tree, join(folder, name('rpm')), work);
-  makeArchive(tree, join(folder, name('tar.gz')), feed);
+  makeDeb(tree, join(folder, name('deb')), effort);
+  makeRpm(tree, join(folder, name('rpm')), effort, work);
+  makeArchive(tree, join(folder, name('tar.gz')), effort, feed);
   rmSync(work, { recursive: true });
   describeRelease(folder);
   return ['deb', 'rpm', 'tar.gz'].map(name);

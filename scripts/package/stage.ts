@@ -5,7 +5,15 @@ import { bundle, programs, root, separatePackages } from '../bundle.ts';
 import { pinnedNode } from '../setup.mjs';
 
 /** What packages bring for builders, and one package in forms for other surroundings. */
-const unneeded = /\.(map|[cm]?ts)$|~$|pdfium\/dist\/.*(base64|browser|cdn|worker|\.cjs$)/;
+const unneeded = new RegExp(
+  [
+    /\.(map|h|[cm]?ts)$|~$|\/(README\.md|tsconfig\.json|\.env)$/,
+    /\/sharp\/(src|install)$/,
+    /pdfium\/dist\/.*(base64|browser|cdn|worker|\.cjs$)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+);
 
 /** What a program is laid out for, and where its packages lie. */
 export interface Target {
@@ -66,6 +74,7 @@ export async function stageResources(resources: string, target: Target): Promise
   }
   for (const name of [...separatePackages, ...packages]) copyPackage(name, modules, join(app, 'node_modules'));
   cpSync(node, join(app, platform === 'win32' ? 'node.exe' : 'node'));
+  cpSync(join(dirname(node), '../LICENSE'), join(app, 'LICENSE-node'));
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { version: string };
   writeFileSync(join(app, 'package.json'), JSON.stringify({ name: 'orvik', version }));
   for (const path of ['cli/releasenotes.txt', 'td/pictures', 'desktop/dist/ui'])

@@ -32,6 +32,8 @@ export async function installUpdate(archive: string, program: string): Promise<v
   await mkdir(folder);
   try {
     await outputOf('tar', ['-xf', archive, '-C', folder]);
+    // Names reach the disk before contents do: a machine that stops soon after would be left with empty files.
+    if (process.platform === 'linux') await outputOf('sync', ['--file-system', folder]);
     const next = join(folder, 'orvik');
     await swapResources(program, join(next, 'resources'));
     for (const name of await readdir(next)) await rename(join(next, name), join(program, name));

@@ -22,7 +22,7 @@ import { HostWindows } from './host-windows.ts';
 import { menuChannels } from './menu-actions.ts';
 import { handleOllamaStream } from './ollama-stream.ts';
 import { allowsFrame, filterRequest } from './request-filter.ts';
-import { findRequirements, findScreen } from './requirements.ts';
+import { findRequirements, findScreen, tellWithoutWindow } from './requirements.ts';
 import { describeScriptMode, registerScriptModeHandlers } from './script-mode.ts';
 import { smallChannels } from './small-channels.ts';
 import { ThumbnailDaemon } from './thumbnail-daemon.ts';
@@ -96,8 +96,8 @@ if (run) {
   channels.add({ 'orvik-script-result': (_, result) => run.finish(result) });
 } else {
   const take = (launch: Launch): void => windows.takeLaunch(launch);
-  const isOnly = await becomeOnlyInstance(orvikAppData, context, take).catch((error: Error) => {
-    console.error(error.message);
+  const isOnly = await becomeOnlyInstance(orvikAppData, context, take).catch(async (error: Error) => {
+    await tellWithoutWindow(context, error.message);
     process.exit(1);
   });
   if (!isOnly) process.exit(0);
@@ -144,8 +144,8 @@ shell.on('all-closed', (exitCode) => {
   if (run || process.platform !== 'darwin') void quit(exitCode);
 });
 shell.on('lost', (code, complaint) => {
-  console.error(`The browser that draws the windows has ended (${code}). ${complaint.trim()}`);
-  void quit(1);
+  const message = `The browser that draws the windows has ended (${code}). ${complaint.trim()}`;
+  void tellWithoutWindow(context, message).then(() => quit(1));
 });
 const first = windows.createMainWindow();
 log.startForwarding();

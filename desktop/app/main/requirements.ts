@@ -15,18 +15,23 @@ export interface Requirements {
 }
 
 /** Finds what the program can't do without, or says in one line what to do. */
-export async function findRequirements({ serve, scriptMode }: HostContext): Promise<Requirements> {
+export async function findRequirements(context: HostContext): Promise<Requirements> {
   const program = findBrowser();
   const page = join(import.meta.dirname, '../../dist/ui/index.html');
-  if (program && serve) return { program, page: 'http://localhost:4200/' };
+  if (program && context.serve) return { program, page: 'http://localhost:4200/' };
   if (program && existsSync(page)) return { program, page: pathToFileURL(page).href };
   const message = program
     ? 'The pages are not built yet: run "npm run build", then start again.'
     : `${manifest.productName} needs Chromium, Chrome or Edge: install one of them, then start again.`;
-  console.error(message);
-  // Whoever started it from a menu sees no output.
-  if (!scriptMode && process.env['NODE_ENV'] !== 'test') await showWarning(manifest.productName, message);
+  await tellWithoutWindow(context, message);
   process.exit(2);
+}
+
+/** Tells on the output why the program ends, and in a dialog for those who started it from a menu. */
+export async function tellWithoutWindow({ scriptMode }: HostContext, message: string): Promise<void> {
+  console.error(message);
+  if (scriptMode || process.env['NODE_ENV'] === 'test') return;
+  await showWarning(manifest.productName, message).catch(() => {}); // there is none
 }
 
 /** Where windows can be shown; without a screen they run unseen. */

@@ -15,14 +15,21 @@ const networkErrors: Record<string, string> = {
   ENETUNREACH: 'net::ERR_INTERNET_DISCONNECTED',
 };
 
-async function get(address: string, signal?: AbortSignal): Promise<Response> {
+const mostRedirects = 10;
+
+async function get(address: string, signal?: AbortSignal, redirects = 0): Promise<Response> {
   if (!isSecureAddress(new URL(address))) throw new Error(`Updates come over HTTPS only, not from ${address}`);
   let response: Response;
   try {
-    response = await fetch(address, { signal, redirect: 'follow' });
+    response = await fetch(address, { signal, redirect: 'manual' });
   } catch (error) {
     const code = (error as { cause?: { code?: string } }).cause?.code ?? '';
     throw networkErrors[code] ? new Error(networkErrors[code], { cause: error }) : error;
+  }
+  const next = response.status >= 300 && response.status < 400 && response.headers.get('location');
+  if (next && redirects < mostRedirects) {
+    await response.body?.cancel();
+    return get(new URL(next, address).href, signal, redirects + 1);
   }
   if (!response.ok) throw new Error(`The update feed answered ${response.status} for ${address}`);
   return response;

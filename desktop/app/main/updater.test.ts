@@ -30,6 +30,8 @@ async function startFeed(t: TestContext): Promise<Feed> {
   const feed: Feed = { address: '', description: '' };
   const server: Server = createServer(({ url }, response) => {
     if (url === `/${process.platform}.yml`) response.end(feed.description);
+    else if (url === `/open/${archive}`) response.writeHead(302, { location: `http://0.0.0.0/${archive}` }).end();
+    else if (url === `/moved/${archive}`) response.writeHead(302, { location: `../${archive}` }).end();
     else if (url !== `/${archive}`) response.writeHead(404).end();
     else if (feed.stalls) response.write(release.subarray(0, 150_000));
     else response.end(release);
@@ -109,6 +111,7 @@ test('a release is downloaded, checked and installed; a damaged one never is', a
     [{ sha512: undefined }, /no checksum/],
     [{ size: 5 }, /300000 bytes in place of 5/],
     [{ url: `other-${process.arch}.tar.gz` }, /answered 404/],
+    [{ url: `open/${archive}` }, /HTTPS only/],
   ] as const) {
     feed.description = describe('2026.8.0', damage);
     await updater.checkForUser();
@@ -119,7 +122,7 @@ test('a release is downloaded, checked and installed; a damaged one never is', a
   await restart_app(window);
   assert.deepEqual(installed, []);
 
-  feed.description = describe('2026.8.0');
+  feed.description = describe('2026.8.0', { url: `moved/${archive}` });
   await updater.checkForUser();
   const downloaded = heard('update-downloaded');
   trigger_update_download(window);

@@ -2,7 +2,8 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const names = {
-  linux: ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable'],
+  // Ubuntu's "chromium-browser" only starts a snap, Fedora's is the real one.
+  linux: ['chromium', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'chromium-browser'],
   darwin: ['Chromium', 'Google Chrome', 'Microsoft Edge'].map((name) => `${name}.app/Contents/MacOS/${name}`),
   win32: ['Chromium\\Application\\chrome.exe', 'Google\\Chrome\\Application\\chrome.exe'].concat(
     'Microsoft\\Edge\\Application\\msedge.exe',
@@ -13,7 +14,8 @@ const names = {
 function places(platform: string, env: NodeJS.ProcessEnv): (string | undefined)[] {
   if (platform === 'darwin') return ['/Applications', join(env['HOME'] ?? '/', 'Applications')];
   if (platform === 'win32') return [env['LOCALAPPDATA'], env['PROGRAMFILES'], env['PROGRAMFILES(X86)']];
-  return (env['PATH'] ?? '').split(delimiter);
+  // A browser in a snap can't read the program's pages, nor keep anything in its folder.
+  return (env['PATH'] ?? '').split(delimiter).filter((folder) => !folder.startsWith('/snap/'));
 }
 
 function canRun(path: string): boolean {
