@@ -7,7 +7,7 @@ import type { DiskCache } from './disk-cache.ts';
 import type { DrawingPool, Picture } from './render/index.ts';
 
 /** Changes when the same file is drawn differently than before. */
-const drawingVersion = 1;
+const drawingVersion = 2;
 const mostFailures = 10_000;
 
 export interface Answer {

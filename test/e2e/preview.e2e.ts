@@ -147,7 +147,7 @@ const { copyFileSync, writeFileSync } = require('node:fs');
 const { dirname, join } = require('node:path');
 const [path, , script] = process.argv.slice(-3);
 writeFileSync(join(__dirname, 'asked.json'), JSON.stringify(process.argv.slice(2)));
-if (path.endsWith('bad.blend')) { console.error('Error: not a blend file'); process.exit(1); }
+if (path.endsWith('bad.blend')) { console.log('Blender 3.4\\nError: not a blend file\\nBlender quit'); process.exit(1); }
 copyFileSync(join(__dirname, 'scene.glb'), JSON.parse(/filepath=("[^"]+")/.exec(script)[1]));
 `;
 
@@ -190,7 +190,7 @@ test('a Blender file is shown by way of Blender, which runs none of its scripts'
     await window.keyboard.press('Escape');
     await window.getByRole('grid', { name: 'Files' }).getByText('bad.blend').click();
     await window.keyboard.press('Space');
-    await scene.getByText('Error: not a blend file').waitFor();
+    await scene.getByText('Error: not a blend file', { exact: true }).waitFor();
   } finally {
     await program.stop();
     ship.remove();

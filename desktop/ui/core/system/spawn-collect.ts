@@ -9,13 +9,18 @@ export interface CollectedRun {
 
 const OUTPUT_LIMIT = 512 * 1024 * 1024;
 
-interface Ended extends Omit<CollectedRun, 'exitcode'> {
+export interface Ended extends Omit<CollectedRun, 'exitcode'> {
   code: number | null;
   signal: string | null;
 }
 
 /** Runs a program that the signal can kill. Its output is taken as text. */
-function runUntilCancelled(exe: string, args: string[], options: ProcessOptions, cancel: AbortSignal): Promise<Ended> {
+export function runUntilCancelled(
+  exe: string,
+  args: string[],
+  options: ProcessOptions,
+  cancel: AbortSignal,
+): Promise<Ended> {
   return new Promise((resolve, reject) => {
     const output = { stdout: '', stderr: '' };
     const kill = (): void => {
