@@ -24,7 +24,7 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
     for (const given of input.files) {
       const place = site.paths.find(given);
       if (place === undefined) made.skipped.add(given, 'notOnServer');
-      else if (given.endsWith('...') || isFolder(site, place)) checkOutFolder(site, made, place);
+      else if (given.endsWith('...') || isFolder(site, place)) checkOutFolder(site, made, place, given);
       else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
     }
     // Before anybody hears that they are open. Whatever stops this run then leaves nothing that can't be worked on.
@@ -69,9 +69,10 @@ function checkOutFile(site: Site, opener: Opener, file: ServerFile | undefined, 
   else opener.skipped.add(name, file?.had ? 'notOnDisk' : 'notOnServer');
 }
 
-/** In a folder, what is open or not here needs no word. */
-function checkOutFolder(site: Site, opener: Opener, folder: string): void {
+/** In a folder, what is open or not here needs no word, unless the whole folder is missing. */
+function checkOutFolder(site: Site, opener: Opener, folder: string, name: string): void {
   const known = filesBelow(site, site.view, [folder]);
+  if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
   const rules = new Rules([], readIgnoreFile(site.paths.root));
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);

@@ -32,6 +32,11 @@ test('what one person submits the other one sees, whatever the names', async () 
       [name, '//depot/main/größer %231 %402x 100%25%2A.txt', '2', ''],
     ],
   );
+  // A folder that isn't here yet is explained like a file.
+  assert.deepEqual((await bob.run('checkout', 'deep/...', 'nowhere/...')).skippedList, [
+    { path: 'deep/...', reason: 6 },
+    { path: 'nowhere/...', reason: 1 },
+  ]);
   const { changelistsList } = await bob.run('list', 'changelists', 'submitted');
   assert.deepEqual(
     changelistsList.map(({ change, user, desc }: any) => [change, user, desc]),
