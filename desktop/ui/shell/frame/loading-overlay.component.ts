@@ -1,6 +1,7 @@
 import { Component, computed, effect, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { AppButtonComponent, LoadingOverlayService } from '../../core/index.ts';
+import { keyboardPlace, returnToPlace } from './keyboard-place.ts';
 
 /** Covers the window while a long operation runs. */
 @Component({
@@ -25,10 +26,10 @@ export class LoadingOverlayComponent {
   constructor() {
     // What is covered loses the keyboard focus; whoever works by keyboard goes on where they were.
     const isVisible = computed(() => this.state().visible);
-    let focused: HTMLElement | undefined;
+    let place: HTMLElement[] = [];
     effect(() => {
-      if (isVisible()) focused = document.activeElement as HTMLElement;
-      else setTimeout(() => document.activeElement === document.body && focused?.focus({ preventScroll: true }));
+      if (isVisible()) place = keyboardPlace();
+      else setTimeout(() => returnToPlace(place));
     });
   }
 

@@ -35,18 +35,25 @@ it('says how far an operation is, and lets the user cancel one that can be', asy
   expect(document.getElementById('id-orvik-loading-overlay-clickable-cancel')).toBeNull();
 });
 
-it('gives the keyboard focus back to what it covered', async () => {
+it.each([
+  ['what it covered', 'submit', () => undefined],
+  ['the nearest place when that is disabled', 'head', (button: HTMLButtonElement) => (button.disabled = true)],
+  ['the nearest place when that is gone', 'head', (button: HTMLButtonElement) => button.parentElement!.remove()],
+])('gives the keyboard back to %s', async (_, expected, change) => {
   await mount(LoadingOverlayComponent);
   const overlay = TestBed.inject(LoadingOverlayService);
-  const field = document.body.appendChild(document.createElement('input'));
-  field.focus();
+  const section = document.body.appendChild(document.createElement('section'));
+  section.innerHTML = '<button id="head"></button><p><button id="submit"></button></p>';
+  const button = document.getElementById('submit') as HTMLButtonElement;
+  button.focus();
   overlay.show('Submitting');
   await drawn();
-  field.blur();
+  button.blur();
+  change(button);
   overlay.hide();
   await vi.waitFor(async () => {
     await drawn();
-    expect(document.activeElement).toBe(field);
+    expect(document.activeElement!.id).toBe(expected);
   });
-  field.remove();
+  section.remove();
 });
