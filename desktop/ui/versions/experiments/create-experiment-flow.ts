@@ -51,7 +51,9 @@ export class CreateExperimentFlow {
     if ('stops' in decision) return this.experimentSteps.end('experimentSwitchResult', decision.stops);
 
     let { mode } = decision;
+    const decidedAt = Date.now();
     const prepare = async (): Promise<void> => {
+      if (mode) await this.switching.checkNothingNewer(workdir, decidedAt);
       if (parent) await this.switching.switchExperiment(workdir, parent.name, mode);
       else if (mode) await this.switching.discardChanges(workdir);
       // Nobody has given up what changes from now on, such as while the dialog shows why a name won't do.

@@ -70,12 +70,14 @@ export class EndExperimentFlows {
     const refusal = `Unable to switch away from "${label}" until current changes are saved or reverted.`;
     const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
     if ('stops' in decision) return this.experimentSteps.end(key, decision.stops);
+    const decidedAt = Date.now();
     const answer = await this.decisionBroker.decide(finishGate(label));
     if (!answer) return this.experimentSteps.end(key, 'cancelled');
 
     const applies = answer === FinishAnswer.Apply;
     const title = applies ? `Applying "${label}" to Main…` : 'Switching to Main…';
     const finish = async (): Promise<void> => {
+      if (decision.mode) await this.switching.checkNothingNewer(workdir, decidedAt);
       await this.switching.switchExperiment(workdir, undefined, decision.mode);
       if (applies) await this.experimentsService.copyExperiment(workdir, name);
     };

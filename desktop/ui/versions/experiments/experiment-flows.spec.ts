@@ -176,6 +176,26 @@ it('asks for a name until one will do, and drops only what was given up before',
   ]);
 });
 
+it('drops nothing that was saved while the dialog was open', async () => {
+  workspace.write({ 'hull.png': 'spoilt' });
+  vi.spyOn(TestBed.inject(DecisionBroker), 'decide').mockResolvedValueOnce('discardAndSwitch');
+  const created = run('experiment.create', { interaction: 'promptUser' });
+  await vi.waitFor(() => expect(textOf('id-orvik-experiments-comparable-dialog-title')).toBe('New Experiment'), 30_000);
+  workspace.write({ 'hull.png': 'painted meanwhile' });
+  await fill('id-orvik-experiments-clickable-dialog-name', 'Rain');
+  await click('id-orvik-experiments-clickable-dialog-confirm');
+  await vi.waitFor(
+    () => expect(textOf('id-orvik-experiments-comparable-dialog-error')).toContain('"hull.png" has changed since'),
+    30_000,
+  );
+  await click('id-orvik-experiments-clickable-dialog-cancel');
+  expect([(await created).outcome, workspace.read(), active().getName()]).toEqual([
+    'stoppedEarly',
+    { 'hull.png': 'painted meanwhile' },
+    'Main',
+  ]);
+});
+
 it('begins below any experiment, changes what is said of one, and deletes it', async () => {
   await begin('Fog', { 'hull.png': 'fog' });
   const color = '(R=0.431373:G=0.270588:B=0.729412:A=1.000000)';

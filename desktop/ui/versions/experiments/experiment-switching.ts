@@ -8,10 +8,12 @@ import {
   DecisionBroker,
   type DecisionGate,
   FlowSteps,
+  joinPath,
   LoadingOverlayService,
+  lstatMany,
 } from '../../core/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
-import { hasRealChanges } from '../real-changes.ts';
+import { hasRealChanges, isRealChange } from '../real-changes.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { switchGate } from './experiment-gates.ts';
 import { ExperimentSteps, type Stop } from './experiment-steps.ts';
@@ -105,6 +107,16 @@ export class ExperimentSwitching {
     if (!active) throw new Error('Nothing was discarded: the experiments of the workspace could not be read.');
     const name = active.getId() === MAIN_EXPERIMENT_ID ? undefined : active.getName();
     await this.switchExperiment(workdir, name, 'hard');
+  }
+
+  /** Stops when a file has changed since its unsaved changes were given up, as can happen while another question waits. */
+  async checkNothingNewer(workdir: string, since: number): Promise<void> {
+    const items = (await this.ovkWorkspaceService.oneOffStatus(workdir, false, '')).getStatusesMap().values();
+    const paths = [...items].filter(isRealChange).map((item) => item.getPath());
+    const files = await lstatMany(paths.map((path) => joinPath(workdir, path)));
+    const newer = paths.find((_, index) => (files[index]?.ctimeMs ?? 0) > since);
+    if (newer === undefined) return;
+    throw new Error(`"${newer}" has changed since you chose to discard. Nothing was discarded: please start again.`);
   }
 
   private async rescanAfterSwitch(workdir: string): Promise<void> {
