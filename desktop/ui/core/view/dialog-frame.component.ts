@@ -49,6 +49,12 @@ let headings = 0;
       gap: var(--space);
       margin: 0;
     }
+    /* A heading may name a path. */
+    .dialog-title {
+      flex-shrink: 1;
+      min-width: 0;
+      overflow-wrap: anywhere;
+    }
     .body {
       display: flex;
       flex: 1 1 auto;
