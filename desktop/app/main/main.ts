@@ -95,7 +95,8 @@ if (run) {
   console.log(describeScriptMode(scriptMode));
   channels.add({ 'orvik-script-result': (_, result) => run.finish(result) });
 } else {
-  const take = (launch: Launch): void => windows.takeLaunch(launch);
+  // One that comes while this program ends waits for that, and then stands for itself.
+  const take = (launch: Launch): unknown => (quitting ? new Promise(() => {}) : windows.takeLaunch(launch));
   const isOnly = await becomeOnlyInstance(orvikAppData, context, take).catch(async (error: Error) => {
     await tellWithoutWindow(context, error.message);
     process.exit(1);

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
+import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { chmodSync, chownSync, mkdtempSync, readlinkSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { createServer } from 'node:net';
@@ -50,16 +50,24 @@ test('a killed host takes its browser along', async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });
 
-test('a later launch is handed to the running program, and a dead one gives way', async () => {
+test('a later launch is handed to the running program; a dead one gives way, and so does one that is about to end', async () => {
   // Long enough that the socket can't lie in the folder itself.
   const folder = mkdtempSync(join(tmpdir(), 'x'.repeat(100)));
   const module = JSON.stringify(join(import.meta.dirname, 'single-instance.ts'));
+  const ending = '(launch) => new Promise(() => setTimeout(() => process.exit(), 200))';
   const script = `import { becomeOnlyInstance } from ${module};
-    await becomeOnlyInstance(${JSON.stringify(folder)}, {}, () => {}); console.log('ready'); setInterval(() => {}, 1e6)`;
-  const dead = spawn(process.execPath, ['--input-type=module', '-e', script], { stdio: ['ignore', 'pipe', 'inherit'] });
-  await once(dead.stdout, 'data');
+    await becomeOnlyInstance(${JSON.stringify(folder)}, {}, ${ending}); console.log('ready'); setInterval(() => {}, 1e6)`;
+  const start = async (): Promise<ChildProcess> => {
+    const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    await once(child.stdout, 'data');
+    return child;
+  };
+  const dead = await start();
   dead.kill('SIGKILL');
   await once(dead, 'exit');
+  await start();
 
   const taken: Launch[] = [];
   const launch = (name: string): Launch => ({ argv: [name], cwd: '/ä' });
