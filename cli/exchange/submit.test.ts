@@ -89,3 +89,31 @@ test('what keeps a submit from happening leaves everything as it was', async () 
   await bob.run('submit', 'cl', '--description', 'x');
   assert.equal(conflictOf(await ann.failure('submit', 'cl', '--description', 'x')), 'submit/3');
 });
+
+test('the default changelist keeps a description until it is submitted, or gets a number', async () => {
+  using team = await Team.make({ a: '1' });
+  const { ann, bob } = team;
+  const described = async (): Promise<string[]> =>
+    (await ann.run('list', 'changelists', 'pending')).changesList.map(({ changelist }: any) => changelist.desc);
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  for (const content of ['2', '3']) {
+    await ann.run('checkout', 'a');
+    ann.write({ a: content });
+    await ann.run('update', 'changelist', 'default', '--description', `Make it ${content}`);
+    assert.deepEqual(await described(), [`Make it ${content}`]);
+    if (content === '2') await ann.run('submit', 'cl');
+    else {
+      await bob.run('sync', 'changelist');
+      await bob.run('checkout', 'a');
+      bob.write({ a: 'b' });
+      await bob.run('submit', 'cl', '--description', 'Mine');
+      assert.equal(conflictOf(await ann.failure('submit', 'cl')), 'submit/3');
+    }
+  }
+  assert.deepEqual(await described(), ['', 'Make it 3']);
+  const { changelistsList } = await ann.run('list', 'changelists', 'submitted');
+  assert.deepEqual(
+    changelistsList.map(({ desc }: any) => desc),
+    ['Mine', 'Make it 2', 'The first files.'],
+  );
+});

@@ -38,15 +38,16 @@ export async function submitChangelist(
   const work = openWork(input);
   const { server } = work;
   const change = ownPending(work, input.changelist);
+  const desc = input.description ?? (change ? undefined : work.client.desc);
   const { number, head } = await withStoreLock(work.store.folder, async () => {
     finishClosing(work);
-    const files = checkedFiles(work, change, input.description);
+    const files = checkedFiles(work, change, desc);
     const read = await uploadFiles(work, files, report);
     const { hash } = readState(work.store).head;
     const done = withLock(server.db, () => {
       // Others may have submitted in the meantime.
-      const refusal = conflicts(work, change, input.description, files);
-      return refusal ?? record(work, change, input.description, files, read, hash);
+      const refusal = conflicts(work, change, desc, files);
+      return refusal ?? record(work, change, desc, files, read, hash);
     });
     if (done instanceof Failure) throw done;
     finishClosing(work, read);

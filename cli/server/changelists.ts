@@ -42,8 +42,8 @@ export function findChangelist({ db }: Server, number: number): Changelist {
 
 /** The default changelist is always there, and nobody has to make it. */
 export function defaultChangelist({ user, client }: ClientSession): Changelist {
-  const { name, stream } = client;
-  return { number: 0, old: 0, submitted: false, user, client: name, stream, desc: '', time: Date.now() };
+  const { name, stream, desc } = client;
+  return { number: 0, old: 0, submitted: false, user, client: name, stream, desc, time: Date.now() };
 }
 
 /** The number of a changelist that the client workspace can still work on. */
@@ -87,6 +87,17 @@ export function addChangelist({ server, user, client }: ClientSession, desc: str
   return Number(insert.run(user, client.name, client.stream, desc, Date.now()).lastInsertRowid);
 }
 
+/** Makes a numbered changelist for what the default one holds, which then begins anew. */
+export function numberDefault(session: ClientSession, desc: string): number {
+  setDescription(session, 0, '');
+  return addChangelist(session, desc);
+}
+
+export function setDescription({ server, client }: ClientSession, number: number, desc: string): void {
+  if (number) server.db.prepare('UPDATE change SET desc = ? WHERE number = ?').run(desc, number);
+  else server.db.prepare('UPDATE client SET desc = ? WHERE name = ?').run(desc, client.name);
+}
+
 /** Every table that holds numbers of pending changelists. */
 const holders = ['opened', 'shelf', 'openstream', 'exchange', 'review'] as const;
 
@@ -96,7 +107,7 @@ const holders = ['opened', 'shelf', 'openstream', 'exchange', 'review'] as const
  */
 export function markSubmitted(session: ClientSession, number: number, desc: string): number {
   const { db } = session.server;
-  const from = number || addChangelist(session, desc);
+  const from = number || numberDefault(session, desc);
   const { last } = db.prepare('SELECT max(number) AS last FROM change').get() as { last: number };
   const to = from === last ? from : addChangelist(session, desc);
   if (to !== from) {

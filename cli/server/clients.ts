@@ -15,10 +15,12 @@ export interface Client {
   /** The highest changelist that it has, and the one up to which it has everything. */
   latest: number;
   complete: number;
+  /** The description of its default changelist. */
+  desc: string;
 }
 
 const given = 'name, owner, host, root, stream, options, updated';
-const columns = `${given}, latest, complete`;
+const columns = `${given}, latest, complete, desc`;
 
 export function findClient(server: Server, name: string): Client | undefined {
   return server.db.prepare(`SELECT ${columns} FROM client WHERE name = ?`).get(name) as Client | undefined;
@@ -28,7 +30,7 @@ export function allClients(server: Server): Client[] {
   return server.db.prepare(`SELECT ${columns} FROM client ORDER BY name`).all() as unknown as Client[];
 }
 
-export function putClient(server: Server, client: Omit<Client, 'latest' | 'complete'>): void {
+export function putClient(server: Server, client: Omit<Client, 'latest' | 'complete' | 'desc'>): void {
   if (!isClientName(client.name)) throw new Failure('refused', `"${client.name}" is no name for a client workspace.`);
   if (client.stream) findStream(server, client.stream);
   const { name, owner, host, root, stream, options, updated } = client;

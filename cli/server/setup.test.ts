@@ -130,6 +130,7 @@ test('a server from before it held files opens with all its users and clients', 
       updated: 1,
       latest: 0,
       complete: 0,
+      desc: '',
     },
   );
   assert.deepEqual(findStream(server, '//depot/main').paths, ['share ...']);

@@ -1,5 +1,5 @@
 import { Failure } from '../failure.ts';
-import { addChangelist, findChangelist, markSubmitted } from './changelists.ts';
+import { findChangelist, markSubmitted, numberDefault } from './changelists.ts';
 import { findOpenStream, submitStream } from './open-stream.ts';
 import type { OpenFile } from './opened.ts';
 import { isWaiting, resolvesOf, takeInNewer, type Resolve } from './resolves.ts';
@@ -46,7 +46,7 @@ export function findConflicts(
     if (isBehind || waiting.has(file.path)) count++;
   }
   if (!count) return undefined;
-  const number = change || addChangelist(session, desc);
+  const number = change || numberDefault(session, desc);
   if (!change) {
     const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
     for (const { path } of files) move.run(number, client.name, path);

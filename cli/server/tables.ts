@@ -68,4 +68,7 @@ export const serverTables = [
      PRIMARY KEY (client, hash, change)) WITHOUT ROWID;
 
    CREATE TABLE review (id INTEGER PRIMARY KEY AUTOINCREMENT, change INTEGER NOT NULL UNIQUE, state TEXT NOT NULL);`,
+
+  // What the default changelist is described with.
+  "ALTER TABLE client ADD COLUMN desc TEXT NOT NULL DEFAULT '';",
 ] as const;

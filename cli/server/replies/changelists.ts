@@ -22,6 +22,7 @@ import {
   numberOf,
   ownPending,
   pendingChangelists,
+  setDescription,
   submittedChangelists,
   type Changelist,
 } from '../changelists.ts';
@@ -155,10 +156,7 @@ export function updateChangelist(input: Update): ProtoCmdUpdateChangelist {
   const { server, client, paths, view } = site;
   return withLock(server.db, () => {
     const change = ownPending(site, input.changelist);
-    if (input.description !== undefined) {
-      if (!change) throw new Failure('refused', 'The default changelist gets its description when it is submitted.');
-      server.db.prepare('UPDATE change SET desc = ? WHERE number = ?').run(input.description, change);
-    }
+    if (input.description !== undefined) setDescription(site, change, input.description);
     const open = openFiles(server, client.name);
     const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
     const moved = input.add.map((text) => {
