@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -78,6 +79,17 @@ test('requests are answered as windows expect', async () => {
     [`url=${photo}`, 200, { host: 'localhost:80' }],
   ];
   for (const [query, status, headers] of cases) assert.equal((await ask(query, headers)).status, status, query);
+});
+
+const canBeAnother = process.platform === 'linux' && process.getuid!() === 0;
+
+test('other people of this machine see no pictures', { skip: !canBeAnother && 'needs root' }, async () => {
+  const script = `process.setgid(65534); process.setuid(65534);
+    require('node:http').get(process.argv[1], (response) => process.exit(response.statusCode - 400))`;
+  const address = `http://${info.port}/get_thumbnail?url=${encodeURIComponent(info.file.replace('file://', ''))}`;
+  const stranger = spawn(process.execPath, ['-e', script, address]);
+  assert.equal((await once(stranger, 'exit'))[0], 3);
+  assert.equal((await ask(address.split('?')[1]!)).status, 200);
 });
 
 test('the daemon ends with the program that started it', async () => {

@@ -1,19 +1,27 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
 import { isAbsolute } from 'node:path';
+import { isOwnConnection } from './own-connection.ts';
 import type { Pictures } from './pictures.ts';
 
 const usualEdge = 512;
 const loopbackHost = /^(127\.0\.0\.1|localhost)(:\d+)?$/i;
 const year = 365 * 24 * 60 * 60;
 
-/** Serves the small pictures of local files to programs of this machine. */
+/** Serves the small pictures of local files to this person's programs. */
 export function createPictureServer(pictures: Pictures): Server {
-  return createServer((request, response) => {
-    answer(pictures, request, response).catch((error: Error) => {
+  const own = new WeakMap<Socket, Promise<boolean>>();
+  const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    if (await own.get(request.socket)) await answer(pictures, request, response);
+    else refuse(response, 403);
+  };
+  const server = createServer((request, response) => {
+    serve(request, response).catch((error: Error) => {
       console.error(error.message);
       refuse(response, 500);
     });
   });
+  return server.on('connection', (socket) => own.set(socket, isOwnConnection(socket)));
 }
 
 async function answer(pictures: Pictures, request: IncomingMessage, response: ServerResponse): Promise<void> {
