@@ -55,9 +55,9 @@ test('a colleague takes a file over, and settles what is open already', async ()
   await bob.getByRole('heading', { name: 'Unshelve changelist @2' }).waitFor();
   await bob.locator('#id-orvik-unshelve-target-clickable-confirm').click();
   await button(bob, 'Unshelve & Resolve').click();
+  await says(bob, 'Unshelved 2 files from @2.');
   await bob.locator('#id-orvik-conflicts-modal-clickable-keep-theirs-0').click();
   await button(bob, 'Resolve').click();
-  await says(bob, 'Unshelved 2 files from @2.');
   await bob.getByRole('heading', { name: 'Conflicts' }).waitFor({ state: 'detached' });
   assert.deepEqual([team.bob.read('boat.txt'), team.bob.read('crab.txt')], ['ann\n', 'ann\n']);
 });
