@@ -69,11 +69,19 @@ test('requests are answered as windows expect', async () => {
   assert.equal((await sharp((await ask(`url=${photo}&maxSize=16`)).bytes).metadata()).width, 16);
   assert.deepEqual((await ask(`${url('work')}&isDir=1&t=1`)).bytes, readFileSync(info.dir.replace('file://', '')));
 
+  writeFileSync(join(folder, 'kept'), 'words');
+  const sheets = [url('kept'), `${url('kept')}&as=${encodeURIComponent(join(folder, 'notes.md'))}`].map((query) =>
+    ask(query),
+  );
+  const [plain, named] = await Promise.all(sheets);
+  assert.notDeepEqual(named!.bytes, plain!.bytes, 'the sheet names the type that the own path tells');
+
   const cases: [query: string, status: number, headers?: Record<string, string>][] = [
     [`${url('broken.png')}&isDir=0&t=1`, 200],
     [`${url('missing.png')}&isDir=0&t=1`, 404],
     ['isDir=0&t=1', 400],
     ['url=relative.png', 400],
+    [`url=${photo}&as=boat.png`, 400],
     [`url=${photo}&maxSize=none`, 400],
     [`url=${photo}`, 403, { host: 'pictures.example' }],
     [`url=${photo}`, 200, { host: 'localhost:80' }],

@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { extname } from 'node:path';
 import { applicationIcon } from './application-icon.ts';
 import type { DiskCache } from './disk-cache.ts';
-import type { DrawingPool, Picture } from './render/index.ts';
+import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
 
 /** Changes when the same file is drawn differently than before. */
 const drawingVersion = 2;
+const largestSheet = 512;
+const smallSheet = 160;
 const mostFailures = 10_000;
 
 export interface Answer {
@@ -35,42 +36,44 @@ export class Pictures {
     this.#folderPicture = needs.folderPicture;
   }
 
-  /** Fails only for a path that leads nowhere. */
-  async find(path: string, edge: number): Promise<Answer> {
+  /** Fails only for a path that leads nowhere. Contents of the version store come with the paths of their files. */
+  async find(path: string, edge: number, ownPath = path): Promise<Answer> {
     const facts = await stat(path);
     if (facts.isDirectory()) {
       const icon = await applicationIcon(path);
       return icon ? await this.find(icon, edge) : { bytes: await readFile(this.#folderPicture), isFinal: true };
     }
-    if (!facts.isFile()) return await this.#typeIcon(path, edge, true);
-    const name = nameOf(path, facts, edge);
+    if (!facts.isFile()) return await this.#typeIcon(ownPath, edge, true);
+    const name = nameOf([path, ownPath], facts, edge);
     const running = this.#running.get(name);
     if (running) return await running;
-    const work = this.#ofFile(path, edge, name).finally(() => this.#running.delete(name));
+    const work = this.#ofFile(path, edge, ownPath, name).finally(() => this.#running.delete(name));
     this.#running.set(name, work);
     return await work;
   }
 
-  async #ofFile(path: string, edge: number, name: string): Promise<Answer> {
+  async #ofFile(path: string, edge: number, ownPath: string, name: string): Promise<Answer> {
     // A bad file would fail again: it is left alone until it changes or the daemon starts anew.
-    if (this.#failed.has(name)) return await this.#typeIcon(path, edge, false);
+    if (this.#failed.has(name)) return await this.#typeIcon(ownPath, edge, false);
     const kept = await this.#cache.read(name);
     if (kept) return { bytes: kept, isFinal: true };
     let picture: Picture | undefined;
     try {
-      picture = await this.#pool.drawFile(path, edge);
+      picture = await this.#pool.drawFile(path, edge, ownPath);
     } catch {
       if (this.#failed.size >= mostFailures) this.#failed.clear();
       this.#failed.add(name);
-      return await this.#typeIcon(path, edge, false);
+      return await this.#typeIcon(ownPath, edge, false);
     }
-    if (!picture) return await this.#typeIcon(path, edge, true);
+    if (!picture) return await this.#typeIcon(ownPath, edge, true);
     this.#cache.write(name, picture.bytes).catch((error: Error) => this.#complain(error.message));
     return { bytes: picture.bytes, isFinal: true };
   }
 
-  async #typeIcon(path: string, edge: number, isFinal: boolean): Promise<Answer> {
-    const extension = extname(path).slice(1).toLowerCase().slice(0, 12);
+  /** Whoever asks for more than a small picture wants to look closely, and on a sheet there is nothing more to see. */
+  async #typeIcon(path: string, wantedEdge: number, isFinal: boolean): Promise<Answer> {
+    const edge = wantedEdge > largestSheet ? smallSheet : wantedEdge;
+    const extension = extensionOf(path).slice(0, 12);
     const name = `${extension}/${edge}`;
     if (!this.#icons.has(name)) this.#icons.set(name, this.#pool.drawTypeIcon(extension, edge));
     const icon = this.#icons.get(name)!;
@@ -87,9 +90,9 @@ export class Pictures {
   }
 }
 
-function nameOf(path: string, { size, mtimeMs }: Stats, edge: number): string {
+function nameOf(paths: string[], { size, mtimeMs }: Stats, edge: number): string {
   return createHash('sha256')
-    .update(JSON.stringify([drawingVersion, path, size, mtimeMs, edge]))
+    .update(JSON.stringify([drawingVersion, paths, size, mtimeMs, edge]))
     .digest('hex')
     .slice(0, 40);
 }

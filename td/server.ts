@@ -31,12 +31,16 @@ async function answer(pictures: Pictures, request: IncomingMessage, response: Se
   const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost');
   if (pathname !== '/get_thumbnail') return refuse(response, 404);
   const path = searchParams.get('url') ?? '';
+  const ownPath = searchParams.get('as') ?? path;
   const edge = Number(searchParams.get('maxSize') ?? usualEdge);
-  if (!isAbsolute(path) || path.includes('\0') || !(edge >= 1)) return refuse(response, 400);
-  const found = await pictures.find(path, Math.min(Math.ceil(edge), 2048)).catch((error: NodeJS.ErrnoException) => {
-    if (error.syscall !== 'stat') throw error;
-    return undefined;
-  });
+  if ([path, ownPath].some((name) => !isAbsolute(name) || name.includes('\0')) || !(edge >= 1))
+    return refuse(response, 400);
+  const found = await pictures
+    .find(path, Math.min(Math.ceil(edge), 2048), ownPath)
+    .catch((error: NodeJS.ErrnoException) => {
+      if (error.syscall !== 'stat') throw error;
+      return undefined;
+    });
   if (!found) return refuse(response, 404);
   const mayKeep = found.isFinal && Number(searchParams.get('t')) > 0;
   response

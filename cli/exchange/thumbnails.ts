@@ -1,6 +1,6 @@
 import { mkdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
-import { dirname, extname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { ProtoCmdSyncThumb, ProtoThumbnailResponse } from '../../desktop/ui/schema/index.ts';
 import { DrawingPool } from '../../td/render/index.ts';
 import { Failure } from '../failure.ts';
@@ -92,8 +92,7 @@ function keptExtension(base: string, { time }: Revision): string | undefined {
 }
 
 async function draw(pool: DrawingPool, base: string, path: string, revision: Revision): Promise<string | undefined> {
-  const extension = extname(revision.path).slice(1).toLowerCase();
-  const picture = await pool.drawFile(path, edge, extension).catch(() => undefined);
+  const picture = await pool.drawFile(path, edge, join(dirname(path), basename(revision.path))).catch(() => undefined);
   if (!picture) return undefined;
   mkdirSync(dirname(base), { recursive: true });
   // Colours first: where there is a picture, nobody looks for them.

@@ -1,4 +1,6 @@
 // oxlint-disable no-control-regex -- the beginnings of files are full of them
+import { extname } from 'node:path';
+
 /** What draws a file. */
 export type ContentKind =
   | 'photo'
@@ -53,6 +55,8 @@ const extensions: Record<string, ContentKind> = {
   usdz: 'scene',
   pcd: 'scene',
 };
+
+export const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
 
 /** Needs the first bytes of the file, 4 KB or all there are, and its extension in lower case. */
 export function contentKind(start: Buffer, extension: string): ContentKind | undefined {

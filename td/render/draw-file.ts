@@ -1,8 +1,8 @@
 import { open } from 'node:fs/promises';
-import { contentKind, type ContentKind } from './content-kind.ts';
+import { contentKind, type ContentKind, extensionOf } from './content-kind.ts';
 import type { Picture } from './picture.ts';
 
-type Draw = (path: string, edge: number, extension: string) => Promise<Picture>;
+type Draw = (path: string, edge: number, ownPath: string) => Promise<Picture>;
 
 /** Each is loaded when the first file needs it. */
 const drawers: Record<ContentKind, () => Promise<{ draw: Draw }>> = {
@@ -24,21 +24,21 @@ const drawers: Record<ContentKind, () => Promise<{ draw: Draw }>> = {
   scene: () => import('./scene.ts'),
 };
 
-async function kindOf(path: string, extension: string): Promise<ContentKind | undefined> {
+async function kindOf(path: string, ownPath: string): Promise<ContentKind | undefined> {
   const file = await open(path);
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(4096), 0, 4096, 0);
-    return contentKind(buffer.subarray(0, bytesRead), extension);
+    return contentKind(buffer.subarray(0, bytesRead), extensionOf(ownPath));
   } finally {
     await file.close();
   }
 }
 
 /** Draws what a file shows, its longer side at most `edge` pixels; nothing for types that show nothing. */
-export async function drawFile(file: { path: string; extension: string; edge: number }): Promise<Picture | undefined> {
-  const { path, extension, edge } = file;
-  const kind = await kindOf(path, extension);
+export async function drawFile(file: { path: string; ownPath: string; edge: number }): Promise<Picture | undefined> {
+  const { path, ownPath, edge } = file;
+  const kind = await kindOf(path, ownPath);
   if (!kind) return undefined;
   const { draw } = await drawers[kind]();
-  return await draw(path, edge, extension);
+  return await draw(path, edge, ownPath);
 }

@@ -1,6 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import { availableParallelism, totalmem } from 'node:os';
-import { extname } from 'node:path';
 import type { Order, Reply } from './drawing-process.ts';
 import type { Picture } from './picture.ts';
 
@@ -28,8 +27,6 @@ interface Job {
   reject(error: Error): void;
 }
 
-const extensionOf = (path: string): string => extname(path).slice(1).toLowerCase();
-
 /** Draws pictures in processes that can be lost: a bad file costs its own picture and nothing else. */
 export class DrawingPool {
   readonly #limits: DrawingLimits;
@@ -42,11 +39,11 @@ export class DrawingPool {
   }
 
   /**
-   * What a file shows; nothing for types that show nothing. Fails for a file that can't be read or breaks a limit. A file
-   * that is kept under another name comes with the extension of its own.
+   * What a file shows; nothing for types that show nothing. Fails for a file that can't be read or breaks a limit. A
+   * content that is kept elsewhere comes with its own path: the name tells its type, and what it refers to lies there.
    */
-  async drawFile(path: string, edge: number, extension = extensionOf(path)): Promise<Picture | undefined> {
-    return (await this.#draw({ path, edge, extension })).picture;
+  async drawFile(path: string, edge: number, ownPath = path): Promise<Picture | undefined> {
+    return (await this.#draw({ path, edge, ownPath })).picture;
   }
 
   /** The sheet that stands for a file of some type. */

@@ -3,7 +3,7 @@ import { Worker } from 'node:worker_threads';
 import type { Picture } from './picture.ts';
 
 export type Order =
-  | { path: string; extension: string; edge: number }
+  | { path: string; ownPath: string; edge: number }
   | { extension: string; edge: number }
   | { picture: Picture };
 

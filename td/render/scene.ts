@@ -3,8 +3,8 @@ import { rasterise } from './scene/rasterise.ts';
 import { readScene } from './scene/read-scene.ts';
 
 /** Drawn at twice the size, edges turn out smooth. */
-export async function draw(path: string, edge: number, extension: string): Promise<Picture> {
-  const pixels = rasterise(await readScene(path, extension), edge * 2);
+export async function draw(path: string, edge: number, ownPath: string): Promise<Picture> {
+  const pixels = rasterise(await readScene(path, ownPath), edge * 2);
   if (!pixels) throw new Error('The scene shows nothing.');
   return await shrink(fromPixels(pixels), edge);
 }

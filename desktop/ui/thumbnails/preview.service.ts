@@ -77,19 +77,22 @@ export class PreviewService {
     return pictureUrl(this.serverInfo()?.file);
   }
 
-  /** The stamp is the time of the last change: a changed file has a new address. */
-  getThumbnailHttpUrl(path: string, isDir: boolean, t: number): string {
-    return path && this.requestUrl(path, `isDir=${isDir ? 1 : 0}&t=${t}`);
+  /**
+   * The stamp is the time of the last change: a changed file has a new address. Old versions keep their contents elsewhere
+   * than under the files' own paths.
+   */
+  getThumbnailHttpUrl(path: string, isDir: boolean, t: number, ownPath?: string): string {
+    return path && this.requestUrl(path, `isDir=${isDir ? 1 : 0}&t=${t}`, ownPath);
   }
 
   /** A picture to look at closely, of a file that the window itself can't draw. */
-  getLargePictureHttpUrl(path: string): string {
-    return this.requestUrl(path, `maxSize=${LARGE_PICTURE_SIZE}`);
+  getLargePictureHttpUrl(path: string, ownPath?: string, size = LARGE_PICTURE_SIZE): string {
+    return this.requestUrl(path, `maxSize=${size}`, ownPath);
   }
 
   /** The address once its picture has loaded; empty when there is none. */
-  async getThumbnailHttpUrlAsync(path: string, isDir: boolean, t: number): Promise<string> {
-    const url = this.getThumbnailHttpUrl(path, isDir, t);
+  async getThumbnailHttpUrlAsync(path: string, isDir: boolean, t: number, ownPath?: string): Promise<string> {
+    const url = this.getThumbnailHttpUrl(path, isDir, t, ownPath);
     if (this.loaded.has(url)) return url;
     if (!url || !this.tdServerAddress || !(await loadsPicture(url))) return '';
     this.loaded.add(url);
@@ -97,8 +100,8 @@ export class PreviewService {
   }
 
   /** What to show without waiting; the name ".." stands for the way up. */
-  getDefaultThumbnailUrl(isDir: boolean, path: string, name: string, t: number): string {
-    const url = this.getThumbnailHttpUrl(path, isDir, t);
+  getDefaultThumbnailUrl(isDir: boolean, path: string, name: string, t: number, ownPath?: string): string {
+    const url = this.getThumbnailHttpUrl(path, isDir, t, ownPath);
     if (this.loaded.has(url)) return url;
     const info = this.serverInfo();
     return isDir && info ? pictureUrl(name === PARENT_ENTRY ? info.up : info.dir) : defaultFileThumbnailUrl();
@@ -130,8 +133,10 @@ export class PreviewService {
     return (await isTextFile(path)) ? ViewerMode.TEXT_VIEWER : ViewerMode.NONE;
   }
 
-  private requestUrl(path: string, rest: string): string {
-    return `http://${this.tdServerAddress}/get_thumbnail?url=${encodeURIComponent(path.toWellFormed())}&${rest}`;
+  private requestUrl(path: string, rest: string, ownPath = path): string {
+    const [content, own] = [path, ownPath].map((name) => encodeURIComponent(name.toWellFormed()));
+    const as = own === content ? '' : `&as=${own}`;
+    return `http://${this.tdServerAddress}/get_thumbnail?url=${content}&${rest}${as}`;
   }
 
   /** Menus show the programs that they open by their own icons. */

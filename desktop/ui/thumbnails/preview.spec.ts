@@ -43,6 +43,10 @@ it('shows what stands for files and folders until the daemon has drawn them', as
   expect(url).toBe('http://127.0.0.1:41/get_thumbnail?url=%2Fart%2Fa%26b%20%231%20100%25%20%2B%C3%A9.png&isDir=0&t=7');
   expect([shown(path), shown(path, 8)]).toEqual([url, defaultFileThumbnailUrl()]);
 
+  expect(service.getThumbnailHttpUrl('/kept/4f', false, 7, '/a b.png')).toMatch(
+    /url=%2Fkept%2F4f&isDir=0&t=7&as=%2Fa%20b\.png$/,
+  );
+
   const bad = () => service.getThumbnailHttpUrlAsync('/bad.png', false, 7);
   expect([await bad(), await bad(), await service.getThumbnailHttpUrlAsync('', false, 7)]).toEqual(['', '', '']);
   expect(asked.filter((address) => address.includes('bad'))).toHaveLength(2);

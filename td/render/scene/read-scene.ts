@@ -2,6 +2,7 @@ import { readFileSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { LoadingManager, Mesh, MeshStandardMaterial, Points, type BufferGeometry, type Object3D } from 'three';
+import { extensionOf } from '../content-kind.ts';
 import { allPicturesLoaded } from './browser-parts.ts';
 
 interface SceneFile {
@@ -68,7 +69,7 @@ const readers: Record<string, Reader> = {
 
 /** Takes the contents' word before that of the name. */
 function readerOf(start: string, extension: string): Reader | undefined {
-  if (start.startsWith('glTF') || extension === 'glb') return readers['gltf'];
+  if (start.startsWith('glTF')) return readers['gltf'];
   if (start.startsWith('Kaydara')) return readers['fbx'];
   if (/^ply\s/.test(start)) return readers['ply'];
   if (start.startsWith('# .PCD')) return readers['pcd'];
@@ -94,13 +95,13 @@ function managerFor(folder: string): LoadingManager {
   return manager;
 }
 
-export async function readScene(path: string, extension: string): Promise<Object3D> {
+export async function readScene(path: string, ownPath: string): Promise<Object3D> {
   const { buffer, byteOffset, length } = await readFile(path);
   const bytes = buffer.slice(byteOffset, byteOffset + length) as ArrayBuffer;
   const start = Buffer.from(bytes, 0, Math.min(length, 32)).toString('latin1');
-  const read = readerOf(start, extension);
+  const read = readerOf(start, extensionOf(ownPath));
   if (!read) throw new Error('Nothing reads this scene.');
-  const folder = dirname(path);
+  const folder = dirname(ownPath);
   const scene = await read({ bytes, folder, manager: managerFor(folder) });
   await allPicturesLoaded();
   scene.updateMatrixWorld(true);

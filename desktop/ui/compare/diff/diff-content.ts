@@ -20,7 +20,7 @@ export interface ResolvedDiffPaths {
 }
 
 /** What a side holds, or why that can't be said. */
-export type FetchedSide = { buf: Uint8Array; size: number; error: null } | { buf: null; error: string };
+export type FetchedSide = { buf: Uint8Array; size: number; path?: string; error: null } | { buf: null; error: string };
 
 export interface FetchedDiffContent {
   left: FetchedSide;
@@ -33,7 +33,7 @@ export type FetchContent = (file: DiffModalFile) => Promise<FetchedDiffContent>;
 export async function readComparedFile(path: string): Promise<FetchedSide> {
   const { size } = await statPath(path);
   const buf = await (size > MAX_IMAGE_PREVIEW_BYTES ? readFileHead(path, SCANNED_BYTES) : loadFile(path));
-  return { buf, size: Math.max(size, buf.length), error: null };
+  return { buf, size: Math.max(size, buf.length), path, error: null };
 }
 
 export async function fetchSide(path: string | null, error: string | null): Promise<FetchedSide> {

@@ -169,7 +169,12 @@ export class DiffUIFlowService implements CommandContributor {
     let result: ViewerResult = ViewerResult.Failed;
     this.diffState.setOpen(title, files, truncatedCount);
     try {
-      await openDiffModal(this.dialog, { ...header, files, resolvePaths: (file) => prints.resolvePaths(file) });
+      await openDiffModal(this.dialog, {
+        ...header,
+        workdir,
+        files,
+        resolvePaths: (file) => prints.resolvePaths(file),
+      });
       result = ViewerResult.Shown;
     } finally {
       this.decisionBroker.reportDetail(DiffDetail.Result, result);

@@ -9,8 +9,10 @@ import {
   tablerLayoutSidebarLeftExpand,
   tablerPilcrow,
 } from '@ng-icons/tabler-icons';
-import { AppButtonComponent, consume, IconButtonComponent } from '../../core/index.ts';
+import { AppButtonComponent, consume, formatBytes, IconButtonComponent, joinPath } from '../../core/index.ts';
+import { PreviewService } from '../../thumbnails/index.ts';
 import {
+  type BinarySide,
   type Comparison,
   ComparisonAreaComponent,
   type ComparisonWords,
@@ -20,6 +22,7 @@ import { MAX_IMAGE_PREVIEW_BYTES } from './content-tests.ts';
 import {
   cachedContent,
   type FetchedDiffContent,
+  type FetchedSide,
   isEitherLarger,
   judgeContent,
   type ResolvedDiffPaths,
@@ -35,11 +38,14 @@ export interface DiffModalData {
   /** Files that the comparison left out. */
   truncatedCount: number;
   files: readonly DiffModalFile[];
+  workdir: string;
   resolvePaths(file: DiffModalFile): Promise<ResolvedDiffPaths>;
 }
 
 /** Files that are fetched at the opening, before anybody asks for them. */
 const PREFETCHED = 5;
+/** Two stand beside each other. */
+const COMPARED_PICTURE_SIZE = 1024;
 /** Rows that a page key moves by. */
 const PAGE = 10;
 
@@ -92,6 +98,7 @@ export class DiffModalComponent {
   private readonly data = inject<DiffModalData>(MAT_DIALOG_DATA);
   private readonly dialogRef = inject<MatDialogRef<unknown, { cancelled: boolean }>>(MatDialogRef);
   private readonly injector = inject(Injector);
+  private readonly previewService = inject(PreviewService);
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
 
   protected readonly words = words;
@@ -130,7 +137,44 @@ export class DiffModalComponent {
     const content = await this.fetchContent(file);
     if (file !== this.selectedFile()) return;
     this.localFileMissing.set(file.rightIsWorkingCopy && content.right.error !== null);
-    this.comparison.set(comparisonOf(file, content));
+    this.comparison.set(this.comparisonOf(file, content));
+  }
+
+  private comparisonOf(file: DiffModalFile, content: FetchedDiffContent): Comparison {
+    const judged = judgeContent(file, content);
+    const { left, right } = content;
+    switch (judged.kind) {
+      case 'failed':
+        return { state: 'fetch-failed', error: `Could not load ${judged.label}: ${judged.error}` };
+      case 'too-large':
+        return { state: 'too-large' };
+      case 'binary':
+        if (!judged.mimeType || !(left.buf?.length || right.buf?.length))
+          return { state: 'binary', sides: [left, right].map((side) => this.factsOf(file, side)) };
+        if (isEitherLarger(content, MAX_IMAGE_PREVIEW_BYTES)) return { state: 'too-large' };
+        return {
+          state: 'image-preview',
+          mimeType: judged.mimeType,
+          left: left.buf?.length ? left.buf : null,
+          right: right.buf?.length ? right.buf : null,
+        };
+      case 'text': {
+        const addressOf = (side: Side): string => `inmemory://diff/${side}/${encodeURIComponent(file.displayPath)}`;
+        return {
+          state: 'none',
+          left: { text: judged.left, address: addressOf('left') },
+          right: { text: judged.right, address: addressOf('right') },
+        };
+      }
+    }
+  }
+
+  /** Models, films and layered pictures are told apart by looking as well. */
+  private factsOf({ displayPath }: DiffModalFile, side: FetchedSide): BinarySide | null {
+    if (!side.buf || !side.path) return null;
+    const ownPath = joinPath(this.data.workdir, displayPath);
+    const picture = this.previewService.getLargePictureHttpUrl(side.path, ownPath, COMPARED_PICTURE_SIZE);
+    return { picture, size: formatBytes(side.size) };
   }
 
   protected onImagePreviewError(side: Side): void {
@@ -185,33 +229,5 @@ export class DiffModalComponent {
 
   protected cancel(): void {
     this.dialogRef.close({ cancelled: true });
-  }
-}
-
-function comparisonOf(file: DiffModalFile, content: FetchedDiffContent): Comparison {
-  const judged = judgeContent(file, content);
-  const { left, right } = content;
-  switch (judged.kind) {
-    case 'failed':
-      return { state: 'fetch-failed', error: `Could not load ${judged.label}: ${judged.error}` };
-    case 'too-large':
-      return { state: 'too-large' };
-    case 'binary':
-      if (!judged.mimeType || !(left.buf?.length || right.buf?.length)) return { state: 'binary' };
-      if (isEitherLarger(content, MAX_IMAGE_PREVIEW_BYTES)) return { state: 'too-large' };
-      return {
-        state: 'image-preview',
-        mimeType: judged.mimeType,
-        left: left.buf?.length ? left.buf : null,
-        right: right.buf?.length ? right.buf : null,
-      };
-    case 'text': {
-      const addressOf = (side: Side): string => `inmemory://diff/${side}/${encodeURIComponent(file.displayPath)}`;
-      return {
-        state: 'none',
-        left: { text: judged.left, address: addressOf('left') },
-        right: { text: judged.right, address: addressOf('right') },
-      };
-    }
   }
 }

@@ -64,7 +64,7 @@ async function open(contents: Record<string, [left: string | null, right: string
   };
   const header = { title: 'Diff', description: '', truncatedCount };
   await openForTest(
-    (dialog) => openDiffModal(dialog, { ...header, files, resolvePaths }),
+    (dialog) => openDiffModal(dialog, { ...header, workdir: '/art', files, resolvePaths }),
     [{ provide: DiffEditors, useValue: editors }],
   );
   await vi.waitFor(() => expect(document.getElementById(id('pane'))).toBeTruthy());
@@ -100,6 +100,11 @@ it('reads the first five files, and shows each as what it is', async () => {
   expect(await settled('text-empty-fetch-failed')).toMatch(/^Could not decode the change image/);
   await press('ArrowDown');
   expect(await settled('text-empty-binary')).toMatch(/^Binary file/);
+  const sides = [...document.querySelectorAll<HTMLImageElement>('.binary img')];
+  expect(sides.map((picture) => [picture.src.split('&as=')[1], picture.nextElementSibling!.textContent])).toEqual([
+    ['%2Fart%2Fe.bin', '1 Bytes'],
+    ['%2Fart%2Fe.bin', '0 Bytes'],
+  ]);
   expect([asked.length, editors.texts]).toEqual([5, []]);
   await press('End');
   await vi.waitFor(() => expect(editors.texts).toEqual(['last|last']));

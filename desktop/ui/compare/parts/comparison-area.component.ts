@@ -23,9 +23,16 @@ import {
   whitespaceOptions,
 } from '../editor/diff-editor.ts';
 
+/** What can be said of a content that is neither text nor a picture that the window draws. */
+export interface BinarySide {
+  picture: string;
+  size: string;
+}
+
 /** What stands between the two sides of a file. */
 export type Comparison =
-  | { state: 'no-selection' | 'loading' | 'binary' | 'too-large' }
+  | { state: 'no-selection' | 'loading' | 'too-large' }
+  | { state: 'binary'; sides?: readonly (BinarySide | null)[] }
   | { state: 'fetch-failed'; error: string }
   /** A side without a picture has none. */
   | { state: 'image-preview'; mimeType: string; left: Uint8Array | null; right: Uint8Array | null }
@@ -96,6 +103,11 @@ export class ComparisonAreaComponent {
         () => undefined,
       );
     });
+  }
+
+  /** What is said below the picture stays. */
+  protected hide({ target }: Event): void {
+    (target as HTMLElement).hidden = true;
   }
 
   private async showTexts(comparison: Comparison & { state: 'none' }): Promise<void> {

@@ -22,14 +22,15 @@ export class ContentAddresses {
   private readonly previewService = inject(PreviewService);
 
   /** Of a file, as a picture. What the window can't draw, the daemon does. */
-  ofPicture(path: string, extension = extensionOf(path)): string {
-    return strangePictures.includes(extension) ? this.previewService.getLargePictureHttpUrl(path) : toFileUrl(path);
+  ofPicture(path: string, ownPath = path): string {
+    const isStrange = strangePictures.includes(extensionOf(ownPath));
+    return isStrange ? this.previewService.getLargePictureHttpUrl(path, ownPath) : toFileUrl(path);
   }
 
   /** Of a content, which old versions keep under a name that says nothing. */
   async ofContent(objectPath: string, path: string): Promise<ContentAddress> {
     const extension = extensionOf(path);
-    const plain = lasting(this.ofPicture(objectPath, extension));
+    const plain = lasting(this.ofPicture(objectPath, path));
     if (!Object.hasOwn(toldTypes, extension)) return plain;
     try {
       const isDrawing = extension === 'svg';
@@ -38,7 +39,7 @@ export class ContentAddresses {
       const blob = new Blob([content], { type: toldTypes[extension]! });
       // The daemon gives up in time; the window couldn't.
       if (isDrawing && isTooHeavy(await blob.text()))
-        return lasting(this.previewService.getLargePictureHttpUrl(objectPath));
+        return lasting(this.previewService.getLargePictureHttpUrl(objectPath, path));
       if (objectPath === path) return plain;
       const url = URL.createObjectURL(blob);
       return { url, release: () => URL.revokeObjectURL(url) };

@@ -118,11 +118,12 @@ export class VersionViewComponent {
 
   /** Of the stored object, so that the picture is that of the version. */
   protected getItemThumbnailUrl({ stats, sysStats }: VersionViewItem): string {
-    const { isDir, objectpath, basename } = stats;
-    const usual = this.previewService.getDefaultThumbnailUrl(isDir, objectpath, basename, sysStats.mtime);
+    const { isDir, objectpath, basename, abspath } = stats;
+    const { mtime } = sysStats;
+    const usual = this.previewService.getDefaultThumbnailUrl(isDir, objectpath, basename, mtime, abspath);
     if (isDir || !this.previewService.tdServerAddress) return usual;
-    const load = (): Promise<string> => this.previewService.getThumbnailHttpUrlAsync(objectpath, false, sysStats.mtime);
-    return this.thumbnails.pictureOf(objectpath, sysStats.mtime, load) ?? usual;
+    const load = () => this.previewService.getThumbnailHttpUrlAsync(objectpath, false, mtime, abspath);
+    return this.thumbnails.pictureOf(abspath + objectpath, mtime, load) ?? usual;
   }
 
   protected rowClass(item: VersionViewItem, index: number): string {
