@@ -148,7 +148,9 @@ const { dirname, join } = require('node:path');
 const [path, , script] = process.argv.slice(-3);
 writeFileSync(join(__dirname, 'asked.json'), JSON.stringify(process.argv.slice(2)));
 if (path.endsWith('bad.blend')) { console.log('Blender 3.4\\nError: not a blend file\\nBlender quit'); process.exit(1); }
-copyFileSync(join(__dirname, 'scene.glb'), JSON.parse(/filepath=("[^"]+")/.exec(script)[1]));
+const folder = JSON.parse(/^folder = (".+")$/m.exec(script)[1]);
+writeFileSync(join(folder, 'assets.json'), JSON.stringify([{ name: 'gone.png', found: false, absPath: '', originalRef: '//gone.png' }]));
+copyFileSync(join(__dirname, 'scene.glb'), join(folder, 'scene.glb'));
 `;
 
 /** A red triangle that fills the view. */
@@ -185,6 +187,7 @@ test('a Blender file is shown by way of Blender, which runs none of its scripts'
     await window.getByRole('grid', { name: 'Files' }).getByText('good.blend').click();
     await window.keyboard.press('Space');
     await until(() => middleOf(scene), '100');
+    await window.getByRole('button', { name: 'Missing gone.png' }).waitFor();
     const asked = JSON.parse(readFileSync(join(ship.folder, 'asked.json'), 'utf8')) as string[];
     assert.ok(asked.indexOf('--disable-autoexec') < asked.indexOf(join(ship.workdir, 'good.blend')));
     await window.keyboard.press('Escape');

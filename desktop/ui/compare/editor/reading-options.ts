@@ -9,6 +9,8 @@ export const readingOptions = {
   minimap: { enabled: false },
   scrollBeyondLastLine: false,
   lineNumbersMinChars: 4,
+  // Room for the signs of changed lines, with a little air before the text.
+  lineDecorationsWidth: 18,
   fixedOverflowWidgets: true,
   // What is read may come from anybody, and its links would open in a window of the program.
   links: false,

@@ -1,10 +1,14 @@
-import { deletePathTree, host, joinPath, runUntilCancelled, toNativePath } from '../../../core/index.ts';
-
-/** A scene that was turned into one that the viewer reads. */
-export interface ExportedScene {
-  path: string;
-  remove(): void;
-}
+import {
+  basename,
+  deletePathTree,
+  host,
+  joinPath,
+  loadFile,
+  runUntilCancelled,
+  saveFile,
+  toNativePath,
+} from '../../../core/index.ts';
+import type { ExternalAsset } from './viewer/viewer-messages.ts';
 
 /** Blender says much before it gives up, and the reason on either output. */
 function reasonOf(outputs: readonly Uint8Array[]): string {
@@ -18,20 +22,72 @@ function reasonOf(outputs: readonly Uint8Array[]): string {
   return errors[0] ?? 'Blender has ended without a word.';
 }
 
-/** Lets Blender turn its scene into a common one. Scripts that the scene brings along stay unheard. */
-export async function exportBlend(blender: string, path: string, cancel: AbortSignal): Promise<ExportedScene> {
-  const folder = await host().call('makeTempDir', 'preview-');
-  const target = joinPath(folder, 'scene.glb');
-  const remove = (): void => void deletePathTree(folder).catch((error: unknown) => console.warn(error));
-  const script = `import bpy; bpy.ops.export_scene.gltf(filepath=${JSON.stringify(target)}, export_format='GLB')`;
-  const quiet = ['--background', '--factory-startup', '--disable-autoexec', '--python-exit-code', '1'];
-  try {
-    const args = [...quiet, toNativePath(path), '--python-expr', script];
-    const { code, stdout, stderr } = await runUntilCancelled(blender, args, {}, cancel);
+/**
+ * Runs in Blender. Scenes often name textures by places of the machine that they come from: what is lost there is taken
+ * from the places that the viewer knows, by its name.
+ */
+const script = (folder: string): string => `
+import bpy, json, os
+folder = ${JSON.stringify(folder)}
+with open(os.path.join(folder, 'places.json'), encoding='utf-8') as file:
+    places = json.load(file)
+assets = {}
+for image in bpy.data.images:
+    if image.source != 'FILE' or image.packed_file or not image.filepath:
+        continue
+    reference = image.filepath
+    name = os.path.basename(reference.replace('\\\\', '/'))
+    path = os.path.normpath(bpy.path.abspath(reference, library=image.library))
+    if not os.path.isfile(path):
+        path = places.get(name.lower(), '')
+        if path:
+            image.filepath = path
+            image.reload()
+    assets[name] = {'name': name, 'found': path != '', 'absPath': path, 'originalRef': reference}
+with open(os.path.join(folder, 'assets.json'), 'w', encoding='utf-8') as file:
+    json.dump(list(assets.values()), file)
+bpy.ops.export_scene.gltf(filepath=os.path.join(folder, 'scene.glb'), export_format='GLB')
+`;
+
+/** A Blender scene that Blender itself turns into one that the viewer reads. */
+export class BlendExport {
+  private readonly blender: string;
+  private readonly source: string;
+  private readonly folder: string;
+  /** Where textures lie, by their names in lower case. */
+  private readonly places: Record<string, string>;
+
+  private constructor(blender: string, source: string, folder: string, near: readonly string[]) {
+    this.blender = blender;
+    this.source = source;
+    this.folder = folder;
+    this.places = Object.fromEntries(near.map((path) => [basename(path).toLowerCase(), path]));
+  }
+
+  static async begin(blender: string, source: string, near: readonly string[]): Promise<BlendExport> {
+    return new BlendExport(blender, source, await host().call('makeTempDir', 'preview-'), near);
+  }
+
+  get path(): string {
+    return joinPath(this.folder, 'scene.glb');
+  }
+
+  replace(name: string, path: string): void {
+    this.places[name.toLowerCase()] = path;
+  }
+
+  /** Makes the scene anew, and tells which textures it uses. Scripts that it brings along stay unheard. */
+  async run(cancel: AbortSignal): Promise<ExternalAsset[]> {
+    await saveFile(joinPath(this.folder, 'places.json'), JSON.stringify(this.places));
+    const quiet = ['--background', '--factory-startup', '--disable-autoexec', '--python-exit-code', '1'];
+    const args = [...quiet, toNativePath(this.source), '--python-expr', script(this.folder)];
+    const { code, stdout, stderr } = await runUntilCancelled(this.blender, args, {}, cancel);
     if (code !== 0) throw new Error(reasonOf([stderr, stdout]));
-    return { path: target, remove };
-  } catch (error) {
-    remove();
-    throw error;
+    const assets = new TextDecoder().decode(await loadFile(joinPath(this.folder, 'assets.json')));
+    return JSON.parse(assets) as ExternalAsset[];
+  }
+
+  remove(): void {
+    deletePathTree(this.folder).catch((error: unknown) => console.warn(error));
   }
 }

@@ -9,6 +9,7 @@ import {
   input,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
@@ -16,7 +17,7 @@ import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerAlertTriangle } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../../backend/index.ts';
 import { extensionOf, parentPath, SystemService, toFileUrl } from '../../../core/index.ts';
-import { exportBlend, type ExportedScene } from './blend-export.ts';
+import { BlendExport } from './blend-export.ts';
 import { followGestures } from './camera-gestures.ts';
 import { filesNear } from './files-near.ts';
 import type { MaterialInput } from './material-inputs.ts';
@@ -80,7 +81,9 @@ export class ThreeViewerComponent {
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
   private readonly worker = signal<Worker | undefined>(undefined);
   private readonly closed = new AbortController();
-  private exported: ExportedScene | undefined;
+  private blend: BlendExport | undefined;
+  /** What a Blender scene uses; the one that was made of it has all its textures inside. */
+  private blendAssets: ExternalAsset[] | undefined;
   private readonly look = computed<SceneLook>(() => ({
     viewportHdr: this.viewportHdr(),
     displayMode: this.displayMode(),
@@ -92,20 +95,20 @@ export class ThreeViewerComponent {
     effect(() => this.tell({ look: this.look() }));
     effect(() => {
       const replacement = this.replaceMissingTexture();
-      if (replacement) this.tell({ replace: { name: replacement.name, with: toFileUrl(replacement.path) } });
+      if (replacement) untracked(() => this.orFail(this.replace(replacement)));
     });
     const observer = new ResizeObserver(() => this.tell({ size: this.size() }));
     afterNextRender(() => {
       const canvas = this.canvas().nativeElement;
       observer.observe(canvas);
       followGestures(canvas, (move) => this.tell({ move }));
-      this.open().catch((error: unknown) => this.fail(errorToMessage(error)));
+      this.orFail(this.open());
     });
     inject(DestroyRef).onDestroy(() => {
       observer.disconnect();
       this.closed.abort();
       this.worker()?.terminate();
-      this.exported?.remove();
+      this.blend?.remove();
     });
   }
 
@@ -117,27 +120,45 @@ export class ThreeViewerComponent {
     this.news.set({ text: "This scene can't be shown.", reason });
   }
 
+  private orFail(work: Promise<void>): void {
+    work.catch((error: unknown) => this.fail(errorToMessage(error)));
+  }
+
   private async open(): Promise<void> {
     const path = this.viewFile();
     const extension = extensionOf(path);
-    let content = this.objectPath() || path;
+    const content = this.objectPath() || path;
+    const near = await filesNear(path);
     if (extension === 'blend') {
       const blender = await this.systemService.getBlenderPath();
       if (!blender) return this.fail(noBlender);
-      this.news.set({ text: 'Blender prepares the scene…' });
-      this.exported = await exportBlend(blender, content, this.closed.signal);
-      content = this.exported.path;
+      const blend = await BlendExport.begin(blender, content, near);
+      if (this.closed.signal.aborted) return blend.remove();
+      this.blend = blend;
+      await this.runBlender(blend);
     }
-    const near = await filesNear(path);
-    if (this.closed.signal.aborted) return this.exported?.remove();
+    if (this.closed.signal.aborted) return;
     this.start({
-      content: toFileUrl(content),
+      content: toFileUrl(this.blend?.path ?? content),
       extension,
       folder: `${toFileUrl(parentPath(path))}/`,
       neighbours: near.map(toFileUrl),
       replacements: {},
       resources: new URL('vendor/', document.baseURI).href,
     });
+  }
+
+  private async runBlender(blend: BlendExport): Promise<void> {
+    this.news.set({ text: 'Blender prepares the scene…' });
+    this.blendAssets = await blend.run(this.closed.signal);
+  }
+
+  private async replace({ name, path }: { name: string; path: string }): Promise<void> {
+    if (this.blend) {
+      this.blend.replace(name, path);
+      await this.runBlender(this.blend);
+    }
+    this.tell({ replace: { name, with: toFileUrl(path) } });
   }
 
   private start(source: SceneSource): void {
@@ -152,11 +173,9 @@ export class ThreeViewerComponent {
 
   private hear(message: FromViewer): void {
     if ('failed' in message) return this.fail(message.failed);
-    if ('assets' in message) return this.externalAssets.emit(message.assets);
+    if ('assets' in message) return this.externalAssets.emit(this.blendAssets ?? message.assets);
     this.news.set(null);
     this.setUiControls.emit(new Map());
-    this.exported?.remove();
-    this.exported = undefined;
     if (message.vertexCount !== null) this.vertexCount.emit(message.vertexCount);
   }
 
