@@ -1,15 +1,17 @@
 import { Component, computed, input } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
+import { FileNameDirective } from './file-name.directive.ts';
 
 const FOLDER = /^.*[\\/]/s;
 
 /** A path that gives up the beginning of its folders first, as the last one tells where a file belongs. */
 @Component({
   selector: 'orvik-file-path',
+  imports: [FileNameDirective],
   hostDirectives: [{ directive: MatTooltip, inputs: ['matTooltip: path', 'matTooltipShowDelay'] }],
   host: { class: 'path sensitive-data' },
   template: `<span class="path-folder"><bdi>{{ folder() }}</bdi></span
-    ><span class="path-name">{{ name() }}</span>`,
+    ><span class="path-name" [fileName]="name()"></span>`,
   styles: `
     .path-folder {
       flex-basis: var(--folder-width, auto);

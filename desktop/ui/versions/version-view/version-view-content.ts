@@ -46,6 +46,8 @@ export class VersionViewContent {
   );
   readonly emptyText = computed(() => (this.items().length ? '' : this.noChangesReason()));
 
+  readonly message = computed(() => this.version()?.getMessage() ?? '');
+  readonly date = computed(() => this.version()?.getDate() ?? 0);
   readonly labels = computed(() => this.version()?.data().getLabelsList() ?? []);
   readonly agentData = computed(() => [...(this.version()?.data().getAgentdataMap() ?? [])]);
   readonly userData = computed(() => [...(this.version()?.data().getUserdataMap() ?? [])]);

@@ -6,6 +6,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerEdit, tablerFolder } from '@ng-icons/tabler-icons';
 import {
+  Ages,
   BreadcrumbsComponent,
   consume,
   type Crumb,
@@ -25,8 +26,10 @@ import {
   inRows,
   ItemMarkComponent,
   ItemPictureComponent,
+  keepPlace,
   LayoutSwitchComponent,
   placeAfterKey,
+  FileNameDirective,
   ToggleButtonComponent,
 } from '../../widgets/index.ts';
 import { VersionDataComponent } from './version-data.component.ts';
@@ -50,6 +53,7 @@ const LIST_ITEM_HEIGHT = 40;
     MatTooltip,
     NgIcon,
     ScrollingModule,
+    FileNameDirective,
     ToggleButtonComponent,
     VersionDataComponent,
   ],
@@ -75,6 +79,7 @@ export class VersionViewComponent {
   private readonly viewport = viewChild(CdkVirtualScrollViewport);
   protected readonly options = inject(VersionViewOptions);
   protected readonly content = inject(VersionViewContent);
+  protected readonly ages = inject(Ages);
 
   protected readonly crumbs = signal<Crumb[]>([]);
   private readonly selectedPath = signal('');
@@ -94,6 +99,7 @@ export class VersionViewComponent {
   );
 
   constructor() {
+    keepPlace(() => ({ rowHeight: this.rowHeight(), perRow: this.columns() }), this.viewport);
     this.versionViewStateService.onSelectFile$
       .pipe(takeUntilDestroyed())
       .subscribe(({ abspath = '' }) => this.selectedPath.set(abspath));

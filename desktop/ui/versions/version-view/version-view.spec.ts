@@ -46,6 +46,7 @@ function modelOf(hash: string): VersionModel {
   const { paths, comparison = null } = versions[hash]!;
   const record = new ProtoVersion();
   record.setHash(hash);
+  record.setMessage(`The ${hash} cut`);
   record.getAgentdataMap().set('prompt', 'a boat\nof paper');
   const model = new VersionModel(record);
   model.Items = paths.map((path) => item(path));
@@ -125,6 +126,7 @@ afterEach(() => {
 
 it('walks through the folders of a version by mouse and keyboard', async () => {
   const state = await open('second');
+  expect(document.querySelector('versionview h2')!.textContent).toBe('The second cut');
   expect(names()).toEqual(['art', 'z', 'a.png', 'B.png']);
   expect(marks()).toEqual(['', 'Item has been added to your local workspace.', marks()[1], '']);
   await act('art', 'dblclick');

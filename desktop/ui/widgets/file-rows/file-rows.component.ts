@@ -7,13 +7,14 @@ import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { consume, FollowSizeDirective, hasPlatformModifier } from '../../core/index.ts';
 import { placeAfterKey } from '../grid-steps.ts';
 import { showRow } from '../scroll-into-view.ts';
+import { FileNameDirective } from '../file-name.directive.ts';
 import { changeTags, type FileRow } from './file-row.ts';
 import type { ListSelection } from './list-selection.ts';
 
 /** The changed files of a card: one row each, of any number of files, with selection by mouse and keyboard. */
 @Component({
   selector: 'orvik-file-rows',
-  imports: [FollowSizeDirective, MatTooltip, NgIcon, NgTemplateOutlet, ScrollingModule],
+  imports: [FileNameDirective, FollowSizeDirective, MatTooltip, NgIcon, NgTemplateOutlet, ScrollingModule],
   // The list scrolls by itself, and not with what surrounds it.
   providers: [{ provide: VIRTUAL_SCROLLABLE, useValue: null }],
   viewProviders: [provideIcons({ phosphorCircleNotch })],
@@ -27,10 +28,6 @@ import type { ListSelection } from './list-selection.ts';
     .file-rows {
       flex: 0 1 auto;
       min-height: 0;
-    }
-    /* Cards cut off what stands out at their sides. */
-    .file-rows:focus-visible {
-      outline-offset: -2px;
     }
     .busy {
       opacity: 0.5;

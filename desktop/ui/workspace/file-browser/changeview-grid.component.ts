@@ -1,7 +1,7 @@
 import { ScrollingModule } from '@angular/cdk/scrolling';
 import { Component, inject } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
-import { ItemMarkComponent, ItemPictureComponent } from '../../widgets/index.ts';
+import { ItemMarkComponent, ItemPictureComponent, FileNameDirective } from '../../widgets/index.ts';
 import { BrowserItemDirective } from './browser-item.directive.ts';
 import { ItemLayout } from './item-layout.ts';
 import { ItemSuffixesComponent } from './item-suffixes.component.ts';
@@ -19,6 +19,7 @@ import { ViewOptions } from './view-options.ts';
     ItemViewportDirective,
     MatTooltip,
     ScrollingModule,
+    FileNameDirective,
   ],
   templateUrl: './changeview-grid.component.html',
 })

@@ -4,7 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { BrowserItemDirective } from './browser-item.directive.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
-import { type BrowserItem, ItemMarkComponent } from '../../widgets/index.ts';
+import { type BrowserItem, FileNameDirective, ItemMarkComponent } from '../../widgets/index.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemSources } from './item-sources.ts';
 import { ItemSuffixesComponent } from './item-suffixes.component.ts';
@@ -16,6 +16,7 @@ import { LIST_ITEM_HEIGHT } from './view-options.ts';
   selector: 'changeview-list',
   imports: [
     BrowserItemDirective,
+    FileNameDirective,
     ItemMarkComponent,
     ItemSuffixesComponent,
     ItemViewportDirective,

@@ -37,6 +37,8 @@ import { ItemSelection } from './item-selection.ts';
   providers: fileBrowserParts,
   host: {
     tabindex: '-1',
+    '[class.quiet]': 'isQuiet()',
+    '(focusin)': 'activate()',
     '(keydown)': 'keys.onKeyDown($event)',
     '(dragover)': 'drag.dragoverSection($event)',
     '(dragleave)': 'drag.dragleaveSection($event)',
@@ -58,6 +60,10 @@ export class ChangeViewComponent {
   protected readonly menu = inject(ItemContextMenu);
   protected readonly drag = inject(ItemDrag);
   protected readonly itemDrop = inject(ItemDrop);
+  /** The other panel shows one of its files here: what is selected there is what people work with. */
+  protected readonly isQuiet = computed(
+    () => this.activeFilePanelStateService.active() === FilePanel.CommitviewManaged,
+  );
   private readonly appState = toSignal(AppState.getAppStateSubject(), { requireSync: true });
   protected readonly busy = computed(() => this.appState() !== AppBusyState.NOTHING);
   protected readonly loading = computed(() => this.appState() === AppBusyState.LOADING);
@@ -89,9 +95,13 @@ export class ChangeViewComponent {
       if (target instanceof HTMLInputElement) return;
       // Whoever comes by mouse needs no frame around the list, also after typing.
       focusItems(this.element, { focusVisible: false });
-      this.activeFilePanelStateService.activate(FilePanel.Changeview);
+      this.activate();
     };
     this.element.addEventListener('mousedown', press, { capture: true });
     inject(DestroyRef).onDestroy(() => observer.disconnect());
+  }
+
+  protected activate(): void {
+    this.activeFilePanelStateService.activate(FilePanel.Changeview);
   }
 }

@@ -2,7 +2,7 @@ import type { CdkVirtualScrollViewport } from '@angular/cdk/scrolling';
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { of, startWith, switchMap } from 'rxjs';
-import { FileviewType, inRows, isRowInView, offsetToShowRow, type RowWindow } from '../../widgets/index.ts';
+import { FileviewType, inRows, isRowInView, keepPlace, offsetToShowRow, type RowWindow } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
 import { LIST_ITEM_HEIGHT, ViewOptions } from './view-options.ts';
 
@@ -38,6 +38,10 @@ export class ItemLayout {
     const { start, end } = this.drawnRows();
     return this.list.items().slice(start * this.itemsPerRow(), end * this.itemsPerRow());
   });
+
+  constructor() {
+    keepPlace(() => ({ rowHeight: this.rowHeight(), perRow: this.itemsPerRow() }), this.virtualScroll);
+  }
 
   isInView(abspath: string): boolean {
     const [row, window] = [this.rowOf(abspath), this.window()];

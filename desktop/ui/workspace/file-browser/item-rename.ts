@@ -44,6 +44,8 @@ export class ItemRename {
   async renameItem({ stats }: BrowserItem): Promise<void> {
     const element = this.nameElementOf(stats.abspath);
     if (!element) return;
+    // A long name stands there in parts.
+    element.textContent = stats.basename;
     const selected = { start: 0, end: endOfStem(stats) };
     const typing = editInline(element, stats.basename, 'input', 'field rename-label-input', selected);
     // Clicks in the field are about its text, not about the item.
@@ -57,8 +59,7 @@ export class ItemRename {
     } catch (error) {
       showErrorSnackbar(this.snackBar, errorToMessage(error));
     }
-    // The text node is the template's own, so it is filled and not replaced.
-    element.firstChild!.textContent = stats.basename;
+    element.textContent = stats.basename;
   }
 
   private async rename({ abspath, relpath, isDir, isPackage }: ItemStats, name: string): Promise<void> {
