@@ -128,7 +128,7 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
 
     await window.getByText('Red sails').click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
-    await window.getByRole('option').filter({ hasText: 'sail.svg' }).click({ button: 'right' });
+    await window.getByRole('dialog').getByRole('option').filter({ hasText: 'sail.svg' }).click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Preview' }).click();
     await until(() => middleOf(preview.locator('.preview-image')), '100');
     await preview.getByRole('button', { name: 'Close preview' }).click();
