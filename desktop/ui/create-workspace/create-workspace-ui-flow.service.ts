@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { canonicalPath, HelpTopic, joinPath, pathExists } from '../core/index.ts';
+import { canonicalPath, HelpTopic, joinPath, ownFolder, pathExists } from '../core/index.ts';
 import { type ActionModalData, type CreateWorkspaceFlow, openActionModal } from '../widgets/index.ts';
 import { TelemetryService } from '../telemetry/index.ts';
 import {
@@ -27,7 +27,6 @@ import {
 import { openNewWorkspaceDialog } from './new-workspace-dialog/create-workspace-dialog.component.ts';
 import { StoreCreation } from './store-creation.ts';
 import { openTemplateWorkspaceDialog } from './template-workspace-dialog/template-workspace-dialog.component.ts';
-import { defaultParentDir } from './workspace-place.ts';
 
 const kindChooser: ActionModalData = {
   title: 'Create a Workspace',
@@ -115,7 +114,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
       workdir: folder,
       isNewOrvikWorkspace: folder === undefined || !(await pathExists(joinPath(folder, '.orvik'))),
       clientRoots: [...this.consolidatedServerService.getClientsByRoot().keys()].map(canonicalPath),
-      parentDirDefault: defaultParentDir(),
+      parentDirDefault: ownFolder(),
     };
     this.createWsState.setStep(CreateWorkspaceStep.Local);
     this.createWsState.setLastError(null);

@@ -1,10 +1,7 @@
 import { computed, signal } from '@angular/core';
-import { basename, joinPath, parentPath, Prefs } from '../core/index.ts';
+import { basename, joinPath, ownFolder, parentPath } from '../core/index.ts';
 import { maxWorkspaceNameLengthFor } from './create-workspace-validation.ts';
 import { generateWorkspaceName } from './workspace-name.ts';
-
-/** Where new workspaces go unless people want them elsewhere. */
-export const defaultParentDir = (): string => joinPath(Prefs.getPath('documents'), 'Ravelint Orvik');
 
 /** Where a workspace will be and what it will be called, while a dialog is open. */
 export class WorkspacePlace {
@@ -37,6 +34,6 @@ export class WorkspacePlace {
 
 /** The place of a workspace that gets a client of its name, begun on a folder or on none. */
 export function placeOnServer(workdir: string | undefined): WorkspacePlace {
-  const start = workdir ? { folder: parentPath(workdir), name: basename(workdir) } : { folder: defaultParentDir() };
+  const start = workdir ? { folder: parentPath(workdir), name: basename(workdir) } : { folder: ownFolder() };
   return new WorkspacePlace({ ...start, withoutBlanks: true });
 }

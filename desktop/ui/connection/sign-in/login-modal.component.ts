@@ -112,14 +112,17 @@ export class LoginModalComponent {
     });
     const { usersByPort, xqport, xquser } = storePortsAndUser(known, workspace, { xqport: port, xquser: user });
     this.usersByPort.set(usersByPort);
-    // Whoever has begun to fill the fields in the meantime knows better.
-    if (this.xqport() !== port || this.xquser() !== user) return;
-    this.xqport.set(xqport);
-    this.xquser.set(xquser);
-    this.wantedUser.set(xquser);
+    // Whoever has begun to fill a field in the meantime knows better.
+    const [isPortTouched, isUserTouched] = [this.xqport() !== port, this.xquser() !== user];
+    if (!isPortTouched) this.xqport.set(xqport);
+    if (!isUserTouched) {
+      this.xquser.set(xquser);
+      this.wantedUser.set(xquser);
+    }
     // Somebody may have been quicker, and was told that these are missing.
-    this.showPortError.update((isShown) => isShown && !xqport);
-    this.showUserError.update((isShown) => isShown && !xquser);
+    this.showPortError.update((isShown) => isShown && !this.xqport());
+    this.showUserError.update((isShown) => isShown && !this.xquser());
+    if (isPortTouched || isUserTouched) return;
     this.openList.set(undefined);
     // What the caller didn't ask for is a guess, which the person may want to change first.
     this.focusOnceDrawn(!port ? 'port' : !user ? 'user' : 'password');

@@ -92,6 +92,16 @@ it('needs no password for single sign-on, and offers no lists for a fixed connec
   expect(await answer).toEqual({ proceed: true, xqport: 'forge:1666', xquser: 'mira', password: '', sso: true });
 });
 
+it('leaves alone what was typed while it found out the usual server and user', async () => {
+  let know = (_pair: { xqport: string; xquser: string }): void => {};
+  getEnvConfig.mockReturnValueOnce(new Promise((resolve) => (know = resolve)));
+  await open();
+  await fill(user, 'eve');
+  know({ xqport: 'tide:1700', xquser: 'bo' });
+  await vi.waitFor(() => expect(values()).toEqual(['tide:1700', 'eve']));
+  expect(focused()).toBe(user);
+});
+
 it('takes back that a field is empty when it has filled it since', async () => {
   let know = (_pair: { xqport: string; xquser: string }): void => {};
   getEnvConfig.mockReturnValueOnce(new Promise((resolve) => (know = resolve)));

@@ -76,12 +76,13 @@ function isSameList(a: Favorite[], b: Favorite[]): boolean {
   return a.length === b.length && a.every(({ path }, place) => path === b[place]!.path);
 }
 
-function ownFolder(): string {
+/** Where new workspaces go unless people want them elsewhere; empty where the system has no folder for documents. */
+export function ownFolder(): string {
   const documents = Prefs.getPath('documents');
   return documents && joinPath(documents, 'Ravelint Orvik');
 }
 
-/** The program's own folder for workspaces first, then what the system names. */
+/** The program's own folder first, then what the system names. */
 function defaultFavorites(): Favorite[] {
   return [ownFolder(), ...firstFavorites.map((name) => Prefs.getPath(name))]
     .filter((path) => path)

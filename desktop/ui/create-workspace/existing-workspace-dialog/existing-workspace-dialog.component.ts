@@ -13,6 +13,7 @@ import {
   host,
   joinPath,
   openDialog,
+  ownFolder,
   parentPath,
   toNativePath,
 } from '../../core/index.ts';
@@ -33,7 +34,6 @@ import { ConnectionLineComponent } from '../dialog-parts/connection-line.compone
 import { depotStream } from '../dialog-parts/depot-icons.ts';
 import { type DialogProblem, ErrorBannerComponent } from '../dialog-parts/error-banner.component.ts';
 import { PathPreviewComponent } from '../dialog-parts/path-preview.component.ts';
-import { defaultParentDir } from '../workspace-place.ts';
 import { clientsToOffer, entryOf, type ExistingClientEntry } from './client-list.ts';
 
 /** Offers the client workspaces of a user on this machine, to work with them here. */
@@ -69,7 +69,7 @@ export class ExistingWorkspaceDialogComponent {
   /** Whoever comes from the folder of a client has chosen already. */
   protected readonly isLocalClientEditable = this.data.clientName === undefined;
   /** Where a client without a folder gets one. */
-  protected readonly parentFolder = signal(this.data.workdir ? parentPath(this.data.workdir) : defaultParentDir());
+  protected readonly parentFolder = signal(this.data.workdir ? parentPath(this.data.workdir) : ownFolder());
   protected readonly problem = signal<DialogProblem | undefined>(
     this.data.errorMessage ? { message: this.data.errorMessage } : undefined,
   );
