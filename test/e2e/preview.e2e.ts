@@ -143,13 +143,15 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
 
 /** Writes a common scene where its arguments say, and notes them; or fails as the real one does. */
 const standInForBlender = `#!${process.execPath}
-const { copyFileSync, writeFileSync } = require('node:fs');
+const { copyFileSync, readFileSync, writeFileSync } = require('node:fs');
 const { dirname, join } = require('node:path');
 const [path, , script] = process.argv.slice(-3);
 writeFileSync(join(__dirname, 'asked.json'), JSON.stringify(process.argv.slice(2)));
 if (path.endsWith('bad.blend')) { console.log('Blender 3.4\\nError: not a blend file\\nBlender quit'); process.exit(1); }
 const folder = JSON.parse(/^folder = (".+")$/m.exec(script)[1]);
-writeFileSync(join(folder, 'assets.json'), JSON.stringify([{ name: 'gone.png', found: false, absPath: '', originalRef: '//gone.png' }]));
+const absPath = JSON.parse(readFileSync(join(folder, 'places.json'), 'utf8'))['gone.png'] ?? '';
+const asset = { name: 'gone.png', found: absPath !== '', absPath, originalRef: '//gone.png' };
+writeFileSync(join(folder, 'assets.json'), JSON.stringify([asset]));
 copyFileSync(join(__dirname, 'scene.glb'), join(folder, 'scene.glb'));
 `;
 
@@ -179,6 +181,7 @@ test('a Blender file is shown by way of Blender, which runs none of its scripts'
   writeFileSync(blender, standInForBlender);
   chmodSync(blender, 0o755);
   writeFileSync(join(ship.folder, 'scene.glb'), triangle());
+  writeFileSync(join(ship.folder, 'rope.png'), '');
   const program = await startProgram({ folder: ship.folder, workspace: ship.workdir });
   try {
     const window = program.page;
@@ -187,10 +190,13 @@ test('a Blender file is shown by way of Blender, which runs none of its scripts'
     await window.getByRole('grid', { name: 'Files' }).getByText('good.blend').click();
     await window.keyboard.press('Space');
     await until(() => middleOf(scene), '100');
-    await window.getByRole('button', { name: 'Missing gone.png' }).waitFor();
+    const chooser = window.waitForEvent('filechooser');
+    await window.getByRole('button', { name: 'Missing gone.png' }).click();
+    await (await chooser).setFiles(join(ship.folder, 'rope.png'));
+    await window.getByRole('button', { name: 'Found gone.png' }).waitFor();
     const asked = JSON.parse(readFileSync(join(ship.folder, 'asked.json'), 'utf8')) as string[];
     assert.ok(asked.indexOf('--disable-autoexec') < asked.indexOf(join(ship.workdir, 'good.blend')));
-    await window.keyboard.press('Escape');
+    await window.getByRole('button', { name: 'Close preview' }).click();
     await window.getByRole('grid', { name: 'Files' }).getByText('bad.blend').click();
     await window.keyboard.press('Space');
     await scene.getByText('Error: not a blend file', { exact: true }).waitFor();

@@ -53,19 +53,14 @@ bpy.ops.export_scene.gltf(filepath=os.path.join(folder, 'scene.glb'), export_for
 export class BlendExport {
   private readonly blender: string;
   private readonly source: string;
-  private readonly folder: string;
+  private folder = '';
   /** Where textures lie, by their names in lower case. */
   private readonly places: Record<string, string>;
 
-  private constructor(blender: string, source: string, folder: string, near: readonly string[]) {
+  constructor(blender: string, source: string, near: readonly string[]) {
     this.blender = blender;
     this.source = source;
-    this.folder = folder;
     this.places = Object.fromEntries(near.map((path) => [basename(path).toLowerCase(), path]));
-  }
-
-  static async begin(blender: string, source: string, near: readonly string[]): Promise<BlendExport> {
-    return new BlendExport(blender, source, await host().call('makeTempDir', 'preview-'), near);
   }
 
   get path(): string {
@@ -78,16 +73,25 @@ export class BlendExport {
 
   /** Makes the scene anew, and tells which textures it uses. Scripts that it brings along stay unheard. */
   async run(cancel: AbortSignal): Promise<ExternalAsset[]> {
-    await saveFile(joinPath(this.folder, 'places.json'), JSON.stringify(this.places));
-    const quiet = ['--background', '--factory-startup', '--disable-autoexec', '--python-exit-code', '1'];
-    const args = [...quiet, toNativePath(this.source), '--python-expr', script(this.folder)];
-    const { code, stdout, stderr } = await runUntilCancelled(this.blender, args, {}, cancel);
-    if (code !== 0) throw new Error(reasonOf([stderr, stdout]));
-    const assets = new TextDecoder().decode(await loadFile(joinPath(this.folder, 'assets.json')));
-    return JSON.parse(assets) as ExternalAsset[];
+    this.remove();
+    this.folder = await host().call('makeTempDir', 'preview-');
+    try {
+      await saveFile(joinPath(this.folder, 'places.json'), JSON.stringify(this.places));
+      const quiet = ['--background', '--factory-startup', '--disable-autoexec', '--python-exit-code', '1'];
+      const args = [...quiet, toNativePath(this.source), '--python-expr', script(this.folder)];
+      const { code, stdout, stderr } = await runUntilCancelled(this.blender, args, {}, cancel);
+      if (code !== 0) throw new Error(reasonOf([stderr, stdout]));
+      const assets = new TextDecoder().decode(await loadFile(joinPath(this.folder, 'assets.json')));
+      return JSON.parse(assets) as ExternalAsset[];
+    } catch (error) {
+      this.remove();
+      throw error;
+    }
   }
 
+  /** The scene can be large, and whoever has read it needs it no more. */
   remove(): void {
-    deletePathTree(this.folder).catch((error: unknown) => console.warn(error));
+    if (this.folder) deletePathTree(this.folder).catch((error: unknown) => console.warn(error));
+    this.folder = '';
   }
 }

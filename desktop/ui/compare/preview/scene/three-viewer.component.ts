@@ -132,10 +132,8 @@ export class ThreeViewerComponent {
     if (extension === 'blend') {
       const blender = await this.systemService.getBlenderPath();
       if (!blender) return this.fail(noBlender);
-      const blend = await BlendExport.begin(blender, content, near);
-      if (this.closed.signal.aborted) return blend.remove();
-      this.blend = blend;
-      await this.runBlender(blend);
+      this.blend = new BlendExport(blender, content, near);
+      await this.runBlender(this.blend);
     }
     if (this.closed.signal.aborted) return;
     this.start({
@@ -154,11 +152,10 @@ export class ThreeViewerComponent {
   }
 
   private async replace({ name, path }: { name: string; path: string }): Promise<void> {
-    if (this.blend) {
-      this.blend.replace(name, path);
-      await this.runBlender(this.blend);
-    }
-    this.tell({ replace: { name, with: toFileUrl(path) } });
+    if (!this.blend) return this.tell({ replace: { name, with: toFileUrl(path) } });
+    this.blend.replace(name, path);
+    await this.runBlender(this.blend);
+    this.tell({ reopen: toFileUrl(this.blend.path) });
   }
 
   private start(source: SceneSource): void {
@@ -175,6 +172,7 @@ export class ThreeViewerComponent {
     if ('failed' in message) return this.fail(message.failed);
     if ('assets' in message) return this.externalAssets.emit(this.blendAssets ?? message.assets);
     this.news.set(null);
+    this.blend?.remove();
     this.setUiControls.emit(new Map());
     if (message.vertexCount !== null) this.vertexCount.emit(message.vertexCount);
   }

@@ -25,7 +25,8 @@ async function hear(message: ToViewer): Promise<void> {
   else if ('size' in message) view.resize(message.size);
   else if ('move' in message) view.move(message.move);
   else {
-    source.replacements[message.replace.name] = message.replace.with;
+    if ('reopen' in message) source.content = message.reopen;
+    else source.replacements[message.replace.name] = message.replace.with;
     await show(opened);
   }
 }

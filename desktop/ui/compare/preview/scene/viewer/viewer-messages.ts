@@ -57,6 +57,8 @@ export type ToViewer =
   | { size: ViewSize }
   /** Addresses of an image, by the name of the lost one. */
   | { replace: { name: string; with: string } }
+  /** The address of the same scene, made anew. */
+  | { reopen: string }
   | { move: CameraMove };
 
 export type FromViewer = { assets: ExternalAsset[] } | { shown: true; vertexCount: number | null } | { failed: string };
