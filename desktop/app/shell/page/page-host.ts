@@ -67,8 +67,16 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
       request.send();
     });
   const bytes = async (wire: WireBytes): Promise<Uint8Array> => {
-    if ('file' in wire) return new Uint8Array(await ((await load('blob', wire)) as Blob).arrayBuffer());
-    return Uint8Array.from(atob(wire.base64), (char) => char.charCodeAt(0));
+    if (!('file' in wire)) return Uint8Array.from(atob(wire.base64), (char) => char.charCodeAt(0));
+    const blob = (await load('blob', wire)) as Blob;
+    const whole = new Uint8Array(blob.size);
+    let at = 0;
+    // Taken at once, a large one would hold the page.
+    for await (const part of blob.stream()) {
+      whole.set(part, at);
+      at += part.length;
+    }
+    return whole;
   };
 
   const requestSync = (method: string, address: string, body?: string): string => {

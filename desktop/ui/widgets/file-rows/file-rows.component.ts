@@ -65,8 +65,10 @@ export class FileRowsComponent<Row extends FileRow = FileRow> {
   protected readonly height = computed(() => Math.min(this.rowHeight() * this.rows().length, this.maxHeight()));
   /** Where the keyboard stands in the list. */
   private readonly cursor = signal('');
-  private readonly positions = computed(() => new Map(this.rows().map(({ path }, index) => [path, index])));
-  protected readonly cursorIndex = computed(() => this.positions().get(this.cursor()) ?? -1);
+  protected readonly cursorIndex = computed(() => {
+    const cursor = this.cursor();
+    return cursor ? this.rows().findIndex(({ path }) => path === cursor) : -1;
+  });
 
   protected readonly trackByPath = (_index: number, { path }: FileRow): string => path;
   protected readonly folderOf = ({ path }: FileRow): string => path.slice(0, path.lastIndexOf('/') + 1);

@@ -7,9 +7,8 @@ import { addServerItems, buildDirectoryContextView, hasParentEntry, parentEntry 
 import { emptyListText, filterItemsForSearch } from './item-filters.ts';
 import { ItemStatus } from './item-status.ts';
 import { ItemSources } from './item-sources.ts';
-import { buildWorkspaceContextView, changedFilesOf } from './workspace-context.ts';
-
-const nothing: readonly BrowserItem[] = [];
+import { sliced } from './sliced.ts';
+import { listWorkspaceFiles } from './workspace-context.ts';
 
 /** A file and a folder with the same path are not the same. */
 const nameOf = ({ absPath, isDir }: DirListing): string => (isDir ? `${absPath}/` : absPath);
@@ -52,19 +51,18 @@ export class BrowserList {
       this.location.activeNav(),
     );
   });
-  private readonly folderItems = computed(() =>
-    this.showsWorkspace() ? nothing : addServerItems(this.diskView(), this.serverView()),
-  );
-  private readonly workspaceItems = computed(() => {
-    if (!this.showsWorkspace()) return nothing;
-    const paths = this.sources.filteredPaths();
-    const changed = this.changedFlag() ? changedFilesOf(this.status.statusItems()) : [];
-    const all = paths.size ? new Set([...changed, ...paths]) : changed;
-    return buildWorkspaceContextView(all, this.location.activeNav().workspacePath);
+  private readonly folderItems = computed(() => addServerItems(this.diskView(), this.serverView()));
+  private readonly workspaceItems = sliced(() => {
+    if (!this.showsWorkspace()) return undefined;
+    const statusItems = this.changedFlag() ? this.status.statusItems() : undefined;
+    const found = { statusItems, others: this.sources.filteredPaths() };
+    return listWorkspaceFiles(found, this.location.activeNav().workspacePath);
   });
 
   readonly items = computed((): readonly BrowserItem[] => {
-    if (this.showsWorkspace()) return filterItemsForSearch(this.workspaceItems(), this.searchText());
+    // Until the whole workspace is looked through, the folder stays.
+    const files = this.showsWorkspace() ? this.workspaceItems() : undefined;
+    if (files) return filterItemsForSearch(files, this.searchText());
     const found = filterItemsForSearch(this.folderItems(), this.searchText());
     const onlyIgnored = this.location.isInWorkspace() && this.ignoredFlag();
     const shown = onlyIgnored ? found.filter(({ stats }) => this.status.isIgnoredInView(stats.relpath)) : found;

@@ -1,4 +1,4 @@
-import { StatusFlag } from '../../backend/index.ts';
+import { inSlices, StatusFlag } from '../../backend/index.ts';
 import { emptyNavigation } from '../../core/index.ts';
 import {
   ProtoStatusDelta,
@@ -12,7 +12,7 @@ import { addServerItems, buildDirectoryContextView, hasParentEntry } from './dir
 import { offsetToShowRow } from '../../widgets/scroll-into-view.ts';
 import { serverEntriesOf } from '../../server/files/server-file-source.ts';
 import { badgeOf } from './status-badges.ts';
-import { buildWorkspaceContextView, changedFilesOf } from './workspace-context.ts';
+import { listWorkspaceFiles } from './workspace-context.ts';
 
 const { WdAdded, WdDeleted, WdExcluded, WdIgnored, WdModifiedHash, StageAdded, Untouched } = StatusFlag;
 
@@ -111,7 +111,7 @@ it.each([
   expect(hasParentEntry({ ...emptyNavigation(), absPath, isInWorkspace, workspaceRelPath })).toBe(expected);
 });
 
-it('finds the changed files of a whole workspace', () => {
+it('finds the changed files of a whole workspace', async () => {
   installNodeHost();
   const items = new Map([
     ['z/new.png', entry(WdAdded)],
@@ -121,12 +121,11 @@ it('finds the changed files of a whole workspace', () => {
     ['cache/tmp', entry(WdIgnored)],
     ['private.txt', entry(WdAdded | WdExcluded)],
   ]);
-  const found = buildWorkspaceContextView(changedFilesOf(items), '/ship').map((item) => [
-    item.displayName,
-    item.stats.abspath,
-  ]);
-  expect(found).toEqual([
+  const others = new Set(['art/kept.png', 'z/new.png']);
+  const files = await inSlices(listWorkspaceFiles({ statusItems: items, others }, '/ship'));
+  expect(files.map((item) => [item.displayName, item.stats.abspath])).toEqual([
     ['art/gone.png', '/ship/art/gone.png'],
+    ['art/kept.png', '/ship/art/kept.png'],
     ['z/new.png', '/ship/z/new.png'],
   ]);
 });
