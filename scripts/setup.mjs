@@ -67,14 +67,25 @@ function pageSources() {
   return hash.digest('hex');
 }
 
+/** Runs a program whose output matters only when it fails. */
+function runQuietly(command, args) {
+  const { status, stdout, stderr, error } = spawnSync(command, args, {
+    cwd: root,
+    encoding: 'utf8',
+    maxBuffer: 2 ** 28,
+  });
+  if (error) fail(`${command}: ${error.message}`);
+  if (status !== 0) fail(`${stdout}${stderr}`);
+}
+
 /** Builds the pages unless what is there was built from the same sources. */
-export function buildPages({ always = false } = {}) {
+export function buildPages({ always = false, quiet = false } = {}) {
   const stamp = 'desktop/dist/built-from';
   const sources = pageSources();
   if (!always && read(stamp) === sources && existsSync(join(root, 'desktop/dist/ui/index.html'))) return;
   console.log('Building the pages …');
   if (existsSync(join(root, 'scripts/vendor.ts'))) run(pinnedNode, ['scripts/vendor.ts']);
-  run(pinnedNode, ['node_modules/@angular/cli/bin/ng.js', 'build']);
+  (quiet ? runQuietly : run)(pinnedNode, ['node_modules/@angular/cli/bin/ng.js', 'build']);
   mkdirSync(join(root, 'desktop/dist'), { recursive: true });
   writeFileSync(join(root, stamp), sources);
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { buildPrograms, buildPages, ensureBrowser, installPackages, pinnedNode, root } from './setup.mjs';
 
 installPackages();
-buildPages();
+buildPages({ quiet: true });
 buildPrograms();
 ensureBrowser();
 

@@ -46,11 +46,28 @@ export type HostMessage =
   | { channel: string; payload: unknown[]; keep?: boolean }
   | { process: number; event: 'stdout' | 'stderr' | 'end' | 'failed'; value: unknown };
 
-/** What is known of a failure, for its way to another process or thread. */
+/** What a person reads of a failure of the disk, after the name of the file or folder. */
+const diskFailures: Record<string, string | undefined> = {
+  EACCES: 'is not yours to open or change',
+  EBUSY: 'is in use by another program',
+  EEXIST: 'exists already',
+  ENAMETOOLONG: 'has too long a name',
+  ENOENT: 'does not exist',
+  ENOSPC: 'could not be written: the disk is full',
+  ENOTDIR: 'is no folder',
+  ENOTEMPTY: 'is not empty',
+  EPERM: 'is not yours to open or change',
+  EROFS: 'is on a disk that can only be read',
+};
+
+/** What is known of a failure, for its way to another process or thread. People may come to read its message. */
 export function wireError(error: unknown): WireError {
   if (!(error instanceof Error)) return { message: String(error) };
-  const { message, code, path, syscall } = error as NodeJS.ErrnoException;
-  return { message, code, path, syscall };
+  const { message, code = '', path, syscall, dest } = error as NodeJS.ErrnoException & { dest?: string };
+  const words = path && !syscall?.startsWith('spawn') && diskFailures[code];
+  // Of two paths the second one is what could not be made.
+  const subject = dest && code !== 'ENOENT' ? dest : path;
+  return { message: words ? `"${subject}" ${words}.` : message, code: code || undefined, path, syscall };
 }
 
 export function errorOf({ message, ...details }: WireError): Error {
