@@ -57,6 +57,22 @@ test('a person looks at what has changed: texts in the editor, pictures beside e
     await counts.waitFor();
     assert.equal(await counts.innerText(), '+2\n−1');
     await page.getByText('27 hidden lines').waitFor();
+    // Whoever looks through files fast leaves them before they are compared.
+    const complaints: string[] = [];
+    page.on('console', (said) => said.type() === 'error' && complaints.push(said.text()));
+    // In the page itself: the comparing would be done before a word from outside arrives.
+    await page.evaluate(`(async () => {
+      const show = (view) => document.getElementById('id-orvik-diff-clickable-view-' + view).click();
+      for (let times = 0; times < 4; times++) {
+        show('perfile');
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        show('summary');
+        while (!document.querySelector('.summary-scroll .view-lines')) await new Promise(requestAnimationFrame);
+      }
+      show('perfile');
+    })()`);
+    await texts.locator('.editor.modified .line-insert').first().waitFor();
+    assert.deepEqual(complaints, []);
     await page.keyboard.press('Escape');
     await part('clickable-close').waitFor({ state: 'detached' });
   } finally {

@@ -28,6 +28,7 @@ export class DiffEditor {
   private readonly widget: monaco.IStandaloneDiffEditor;
   /** The editor forgets them whenever other options change, and once it stands. */
   private readonly names: DiffEditorOptions;
+  private comparison: monaco.IDiffEditorViewModel | undefined;
 
   constructor(bundle: EditorBundle, element: HTMLElement, options: DiffEditorOptions) {
     this.bundle = bundle;
@@ -47,7 +48,8 @@ export class DiffEditor {
     const [original, modified] = [left, right].map(({ text, address }) =>
       editor.createModel(text, undefined, Uri.parse(address)),
     );
-    this.widget.setModel({ original: original!, modified: modified! });
+    this.comparison = this.widget.createViewModel({ original: original!, modified: modified! });
+    this.widget.setModel(this.comparison);
     const { classList } = this.widget.getContainerDomNode();
     classList.toggle('nothing-left', !left.text);
     classList.toggle('nothing-right', !right.text);
@@ -61,6 +63,9 @@ export class DiffEditor {
   clear(): void {
     const shown = this.widget.getModel();
     this.widget.setModel(null);
+    // Ends the comparing, which would miss its texts.
+    this.comparison?.dispose();
+    this.comparison = undefined;
     shown?.original.dispose();
     shown?.modified.dispose();
   }
