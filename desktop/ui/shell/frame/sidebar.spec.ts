@@ -49,6 +49,19 @@ beforeEach(async () => {
 const current = (): string[] =>
   [...document.querySelectorAll('[aria-current]')].map((entry) => entry.textContent!.trim());
 
+it('takes one stop of the Tab key for a list, and its arrow keys lead everywhere', async () => {
+  const list = document.getElementById('id-orvik-sidebar-clickable-workspace-0')!.closest('ul')!;
+  const stops = () => [...list.querySelectorAll('button')].filter(({ tabIndex }) => tabIndex === 0);
+  expect(stops().map(({ id }) => id)).toEqual(['id-orvik-sidebar-clickable-workspace-0']);
+  stops()[0]!.focus();
+  const seen = ['ArrowDown', 'ArrowRight', 'ArrowUp', 'ArrowLeft', 'ArrowLeft'].map((key) => {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    return document.activeElement!.id.replace('id-orvik-sidebar-clickable-workspace-', '');
+  });
+  expect(seen).toEqual(['1', 'remove-1', 'remove-0', '0', 'emoji-0']);
+  expect(stops()).toEqual([document.activeElement]);
+});
+
 it('leads to places and marks the current one', async () => {
   await TestBed.inject(Router).navigateByUrl('/');
   await drawn();
