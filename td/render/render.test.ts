@@ -122,7 +122,9 @@ Connections:  {
 }
 `;
   writeFileSync(join(folder, 'camera.fbx'), scene);
-  assert.ok(await poolWith({}).drawFile(join(folder, 'camera.fbx'), 64));
+  const pool = poolWith({ processes: 1 });
+  assert.ok(await pool.drawFile(join(folder, 'camera.fbx'), 64));
+  assert.ok(await pool.drawFile(join(folder, 'flag.pdf'), 64), 'the same process goes on with other files');
 });
 
 test('types without a picture show a sheet with their name', async () => {

@@ -44,6 +44,14 @@ Object.assign(globalThis, {
   self: globalThis,
   ProgressEvent: Event,
   document: { createElementNS: () => new LoadedImage() },
-  // Cameras take their shape from it.
-  window: { innerWidth: 1, innerHeight: 1 },
 });
+
+/** Cameras take their shape from a window. It is there for them alone: other decoders would take this for a browser. */
+export function withWindow<T>(read: () => T): T {
+  Object.assign(globalThis, { window: { innerWidth: 1, innerHeight: 1 } });
+  try {
+    return read();
+  } finally {
+    Reflect.deleteProperty(globalThis, 'window');
+  }
+}

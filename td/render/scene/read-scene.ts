@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { LoadingManager, Mesh, MeshStandardMaterial, Points, type BufferGeometry, type Object3D } from 'three';
 import { extensionOf } from '../content-kind.ts';
-import { allPicturesLoaded } from './browser-parts.ts';
+import { allPicturesLoaded, withWindow } from './browser-parts.ts';
 
 interface SceneFile {
   bytes: ArrayBuffer;
@@ -36,7 +36,7 @@ const readers: Record<string, Reader> = {
   },
   async fbx({ bytes, manager }) {
     const { FBXLoader } = await import('three/addons/loaders/FBXLoader.js');
-    return new FBXLoader(manager).parse(bytes, '');
+    return withWindow(() => new FBXLoader(manager).parse(bytes, ''));
   },
   async obj(file) {
     const [{ OBJLoader }, { MTLLoader }] = await Promise.all([
