@@ -152,7 +152,10 @@ export class IncludeModalComponent {
     const surface = this.element.closest<HTMLElement>('.mat-mdc-dialog-surface');
     const list = this.element.querySelector<HTMLElement>('.list');
     this.windowHeight.set(window.innerHeight);
-    if (surface && list) this.chromePx.set(surface.offsetHeight - list.offsetHeight);
+    if (!surface || !list) return;
+    // In a low window a part of the dialog is scrolled out of sight.
+    const { scrollHeight, clientHeight } = list.parentElement!;
+    this.chromePx.set(surface.offsetHeight + scrollHeight - clientHeight - list.offsetHeight);
   }
 
   protected async toggle(node: IncludeTreeNode): Promise<void> {
