@@ -74,7 +74,7 @@ export async function stageResources(resources: string, target: Target): Promise
   }
   for (const name of [...separatePackages, ...packages]) copyPackage(name, modules, join(app, 'node_modules'));
   cpSync(node, join(app, platform === 'win32' ? 'node.exe' : 'node'));
-  cpSync(join(dirname(node), '../LICENSE'), join(app, 'LICENSE-node'));
+  cpSync(join(dirname(pinnedNode), '../LICENSE'), join(app, 'LICENSE-node'));
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { version: string };
   writeFileSync(join(app, 'package.json'), JSON.stringify({ name: 'orvik', version }));
   for (const path of ['cli/releasenotes.txt', 'td/pictures', 'desktop/dist/ui'])
