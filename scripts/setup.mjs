@@ -129,8 +129,17 @@ function ensurePrograms(who, programs) {
   else fail(`${who} ${packages.join(' and ')}: install ${packages.length > 1 ? 'them' : 'it'}, then run again.`);
 }
 
-/** What makes packages for the systems that people have. */
-export const ensurePackageTools = () => ensurePrograms('Packages need', { 'dpkg-deb': 'dpkg', rpmbuild: 'rpm' });
+/** What makes packages for the systems that people have; headers lie beside the folders of programs. */
+export const ensurePackageTools = () =>
+  ensurePrograms('Packages need', {
+    'dpkg-deb': 'dpkg',
+    rpmbuild: 'rpm',
+    mksquashfs: 'squashfs-tools',
+    gcc: 'gcc',
+    '../include/stdio.h': 'libc6-dev',
+    '../include/zstd.h': 'libzstd-dev',
+    '../include/squashfuse/squashfuse.h': 'libsquashfuse-dev',
+  });
 
 export const ensureToolsForOthers = () =>
   ensurePrograms('Packages for other systems need', {

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { homedir, hostname, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { BootRecord } from '../shared/bridge.ts';
@@ -17,6 +17,8 @@ export interface HostContext {
   /** The folder in which `extra`, its neighbours and the update description lie. */
   resourcesPath: string;
   isDebugVersion: boolean;
+  /** The one file that an AppImage is, from which this program was unpacked. */
+  appImage: string | undefined;
   /** Where crash.log lies. */
   crashFolder: string;
   /** Pages come from a development server instead of their built files. */
@@ -42,6 +44,16 @@ function readResourcesPath(): string {
   return named;
 }
 
+/** The variables go too: another AppImage that is started from here, or that has started this, is not this program. */
+function readAppImage(): string | undefined {
+  const { APPIMAGE: file, APPDIR: folder } = process.env;
+  delete process.env['APPIMAGE'];
+  delete process.env['APPDIR'];
+  const isOurs =
+    packaged && file && folder && existsSync(folder) && realpathSync(folder) === dirname(dirname(programFolder));
+  return isOurs ? file : undefined;
+}
+
 export function readHostContext(argv: string[]): HostContext {
   const appData = appDataFolder(homedir(), process.env);
   const orvikAppData = join(appData, manifest.productName);
@@ -57,6 +69,7 @@ export function readHostContext(argv: string[]): HostContext {
     packaged,
     resourcesPath,
     isDebugVersion: !packaged || hasMarker,
+    appImage: readAppImage(),
     crashFolder: isDeveloper || hasMarker ? cwd : orvikAppData,
     serve: argv.includes('--serve'),
     scriptMode: readScriptModeOptions(argv),

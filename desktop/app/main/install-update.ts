@@ -1,4 +1,4 @@
-import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { outputOf } from '../shell/processes.ts';
 
@@ -39,5 +39,20 @@ export async function installUpdate(archive: string, program: string): Promise<v
     for (const name of await readdir(next)) await rename(join(next, name), join(program, name));
   } finally {
     await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** Puts a checked download in the place of the file that the program is. */
+export async function replaceAppImage(download: string, file: string): Promise<void> {
+  const next = `${file}.new`;
+  try {
+    await copyFile(download, next);
+    await using copy = await open(next, 'r+');
+    await copy.chmod(0o755);
+    await copy.sync();
+    await rename(next, file);
+  } catch (error) {
+    await rm(next, { force: true });
+    throw error;
   }
 }

@@ -62,6 +62,7 @@ function startUpdater(
   const updater = new Updater({
     feed: async () => feed,
     comesFromSystem,
+    ending: archive.slice('orvik'.length),
     version: '2026.7.0',
     sendToAll: ((...message: [string, ...unknown[]]) => {
       sent.push(message);

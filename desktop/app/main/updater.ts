@@ -11,7 +11,7 @@ import type { MessageHandlers, SendToAll } from './channels.ts';
 import { workspaceDirFromArgv } from './command-line.ts';
 import type { HostContext } from './host-context.ts';
 import { getErrorMessage } from './host-files.ts';
-import { installUpdate, removeReplaced } from './install-update.ts';
+import { installUpdate, removeReplaced, replaceAppImage } from './install-update.ts';
 import { downloadUpdateFile, fetchUpdateInfo } from './update-feed.ts';
 
 const checkInterval = 15 * 60 * 1000;
@@ -21,6 +21,8 @@ interface Needs {
   feed(): Promise<string>;
   /** The system's package manager has installed this program, and replaces it. */
   comesFromSystem: boolean;
+  /** How the name of the download ends that this build can install in place. */
+  ending: string;
   version: string;
   sendToAll: SendToAll;
   /** Installs a checked download and starts the new program. */
@@ -42,23 +44,24 @@ export function missingUpdates(context: HostContext): string {
 
 /** The updater of this build, with the feed that its description file names. */
 export function createUpdater(context: HostContext, sendToAll: SendToAll, quit: () => Promise<void>): Updater {
-  const { packaged, scriptMode, argv, cwd } = context;
+  const { packaged, scriptMode, argv, cwd, appImage } = context;
   const folder = dirname(context.resourcesPath);
   if (packaged && !scriptMode)
     removeReplaced(folder).catch((error: Error) => console.error(`Update: ${error.message}`));
   return new Updater({
     feed: () => feedOf(descriptionIn(context)),
     comesFromSystem: comesFromSystem(context),
+    ending: `-${process.arch}${appImage ? '.AppImage' : process.platform === 'win32' ? '.zip' : '.tar.gz'}`,
     version: manifest.version,
     sendToAll,
     async installAndRestart(archive) {
       if (!packaged) throw new Error('Only an installed program can be replaced by an update.');
-      await installUpdate(archive, folder);
+      await (appImage ? replaceAppImage(archive, appImage) : installUpdate(archive, folder));
       await rm(archive);
       // While this program runs, a new one would hand its launch over to it and end.
       const workspace = workspaceDirFromArgv(argv);
       const args = workspace ? [`--open-workspace=${resolve(cwd, workspace)}`] : [];
-      process.once('exit', () => void launch(startCommand(folder), args));
+      process.once('exit', () => void launch(appImage ?? startCommand(folder), args));
       await quit();
     },
   });
@@ -75,9 +78,7 @@ async function feedOf(description: string): Promise<string> {
   return named?.url ?? manifest.services.updateFeed;
 }
 
-/** The download that this build can install in place. */
-function archiveOf({ files }: UpdateInfo): UpdateInfo['files'][number] {
-  const ending = `-${process.arch}${process.platform === 'win32' ? '.zip' : '.tar.gz'}`;
+function archiveOf({ files }: UpdateInfo, ending: string): UpdateInfo['files'][number] {
   const file = files.find(({ url }) => url.endsWith(ending));
   if (!file) throw new Error(`The update has no download that ends with "${ending}"`);
   return file;
@@ -148,7 +149,7 @@ export class Updater {
     this.#cancellationToken = token;
     try {
       if (!this.#available) throw new Error('There is no update to download.');
-      const file = archiveOf(this.#available);
+      const file = archiveOf(this.#available, this.#needs.ending);
       const path = join(tmpdir(), `update-${randomUUID()}`);
       // One that nobody installs makes room again.
       process.once('exit', () => rmSync(path, { force: true }));
