@@ -119,6 +119,7 @@ int main(int count, char **arguments) {
     close(folder);
     remove_others(name);
   }
+  sqfs_fd_close(fs.fd);
   if (!from || chdir(from)) chdir("/");
 
   snprintf(start, sizeof start, "%s/%s", cache, name);
