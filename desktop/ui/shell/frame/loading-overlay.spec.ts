@@ -37,13 +37,13 @@ it('says how far an operation is, and lets the user cancel one that can be', asy
 
 it.each([
   ['what it covered', 'submit', () => undefined],
-  ['the nearest place when that is disabled', 'head', (button: HTMLButtonElement) => (button.disabled = true)],
+  ['what follows when that is disabled', 'next', (button: HTMLButtonElement) => (button.disabled = true)],
   ['the nearest place when that is gone', 'head', (button: HTMLButtonElement) => button.parentElement!.remove()],
 ])('gives the keyboard back to %s', async (_, expected, change) => {
   await mount(LoadingOverlayComponent);
   const overlay = TestBed.inject(LoadingOverlayService);
   const section = document.body.appendChild(document.createElement('section'));
-  section.innerHTML = '<button id="head"></button><p><button id="submit"></button></p>';
+  section.innerHTML = '<button id="head"></button><p><button id="submit"></button></p><button id="next"></button>';
   const button = document.getElementById('submit') as HTMLButtonElement;
   button.focus();
   overlay.show('Submitting');
