@@ -39,39 +39,35 @@ const LINE_HEIGHT = 24;
       aria-label="Files"
       [itemSize]="lineHeight"
     >
-      <div
-        *cdkVirtualFor="
-          let line of lines();
-          let index = index;
-          let even = even;
-          trackBy: trackByPath;
-          templateCacheSize: 0
-        "
-        class="line {{ line.effect }}"
-        role="listitem"
-        [attr.id]="lineId() ? lineId() + index : null"
-        [class.striped]="!even"
-      >
-        @if (line.tooltip) {
-          <ng-icon
-            class="icon small"
-            role="img"
-            [class.moved]="line.isMove"
-            [attr.aria-label]="line.tooltip"
-            [matTooltip]="line.tooltip"
-            [name]="icons[line.effect]"
-          />
-        } @else {
-          <span class="icon small"></span>
-        }
-        <orvik-file-path [path]="line.path" [matTooltipShowDelay]="500" />
-        @if (line.revision; as revision) {
-          <span class="count">#{{ revision }}</span>
-        }
-        @if (line.amount; as amount) {
-          <span class="amount">{{ amount }}</span>
-        }
-      </div>
+      <ng-container *cdkVirtualFor="let file of files(); let index = index; let even = even; templateCacheSize: 0">
+        @let line = lineOf()(file);
+        <div
+          class="line {{ line.effect }}"
+          role="listitem"
+          [attr.id]="lineId() ? lineId() + index : null"
+          [class.striped]="!even"
+        >
+          @if (line.tooltip) {
+            <ng-icon
+              class="icon small"
+              role="img"
+              [class.moved]="line.isMove"
+              [attr.aria-label]="line.tooltip"
+              [matTooltip]="line.tooltip"
+              [name]="icons[line.effect]"
+            />
+          } @else {
+            <span class="icon small"></span>
+          }
+          <orvik-file-path [path]="line.path" [matTooltipShowDelay]="500" />
+          @if (line.revision; as revision) {
+            <span class="count">#{{ revision }}</span>
+          }
+          @if (line.amount; as amount) {
+            <span class="amount">{{ amount }}</span>
+          }
+        </div>
+      </ng-container>
     </cdk-virtual-scroll-viewport>
   `,
   host: { '[style.--wanted.px]': 'height()' },
@@ -127,20 +123,21 @@ const LINE_HEIGHT = 24;
     }
   `,
 })
-export class FileLinesComponent {
-  readonly lines = input.required<readonly FileLine[]>();
+export class FileLinesComponent<File> {
+  readonly files = input.required<readonly File[]>();
+  /** Is asked for files in view only. */
+  readonly lineOf = input.required<(file: File) => FileLine>();
   /** The place of a line follows it. */
   readonly lineId = input('');
   /** The height of the list in a window that is high enough. */
   readonly maxHeight = input(256);
 
   protected readonly lineHeight = LINE_HEIGHT;
-  protected readonly height = computed(() => Math.min(LINE_HEIGHT * (this.lines().length + 1), this.maxHeight()));
+  protected readonly height = computed(() => Math.min(LINE_HEIGHT * (this.files().length + 1), this.maxHeight()));
   protected readonly icons = {
     added: 'letsAddSquareFill',
     edited: 'iconoirEdit',
     deleted: 'featherFileMinus',
     other: 'iconoirEdit',
   };
-  protected readonly trackByPath = (_index: number, { path }: FileLine): string => path;
 }

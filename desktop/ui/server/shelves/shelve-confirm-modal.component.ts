@@ -23,7 +23,7 @@ import { shelvedFileLine } from './shelved-file-line.ts';
         pending changelist and shelve from there instead.
       </p>
       <span class="label">Files to shelve</span>
-      <orvik-file-lines lineId="id-orvik-shelve-confirm-comparable-file-" [lines]="lines" />
+      <orvik-file-lines lineId="id-orvik-shelve-confirm-comparable-file-" [files]="data.files" [lineOf]="lineOf" />
       <new-changelist-choice
         toggleId="id-orvik-shelve-confirm-clickable-new-cl-toggle"
         [hintId]="'id-orvik-shelve-confirm-comparable-new-cl-' + (data.requireAddToNewCl ? 'locked-hint' : 'hint')"
@@ -56,7 +56,7 @@ import { shelvedFileLine } from './shelved-file-line.ts';
 export class ShelveConfirmModalComponent {
   protected readonly data = inject<ShelveConfirmData>(MAT_DIALOG_DATA);
   protected readonly dialogRef = inject<MatDialogRef<unknown, ShelveConfirmResult>>(MatDialogRef);
-  protected readonly lines = this.data.files.map((file) => shelvedFileLine(file));
+  protected readonly lineOf = shelvedFileLine;
   protected readonly addToNewCl = signal(this.data.requireAddToNewCl);
   protected readonly hint = this.data.requireAddToNewCl
     ? "Files in the default changelist must be moved to a numbered changelist before shelving — this option can't be unticked here."

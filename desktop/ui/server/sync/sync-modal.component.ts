@@ -60,7 +60,8 @@ export class SyncModalComponent {
     const preview = this.preview();
     return preview ? describeObstacle(preview) : '';
   });
-  protected readonly lines = computed(() => this.preview()?.getSync().getFilesList().map(syncLineOf) ?? []);
+  protected readonly files = computed(() => this.preview()?.getSync().getFilesList() ?? []);
+  protected readonly lineOf = syncLineOf;
   protected readonly isSyncButtonActive = computed(() => {
     const preview = this.preview();
     return this.force() || (preview !== undefined && preview.getCanSync() && hasFilesToSync(preview));
