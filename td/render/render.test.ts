@@ -6,7 +6,8 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import sharp from 'sharp';
 import { DrawingPool, type Picture } from './index.ts';
-import { writeFlags } from './testing/flags.ts';
+import { page, writeFlags } from './testing/flags.ts';
+import { sceneWithCamera } from './testing/scene-with-camera.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'td-render-'));
 const pools: DrawingPool[] = [];
@@ -90,41 +91,11 @@ test('a content that is kept elsewhere finds its textures beside its own place',
 });
 
 test('a scene may have cameras', async () => {
-  const scene = `; FBX 7.4.0 project file
-; ${'-'.repeat(200)}
-FBXHeaderExtension:  {
-	FBXVersion: 7400
-}
-Objects:  {
-	NodeAttribute: 1, "NodeAttribute::", "Camera" {
-		TypeFlags: "Camera"
-	}
-	Model: 2, "Model::Camera", "Camera" {
-		Version: 232
-	}
-	Geometry: 3, "Geometry::", "Mesh" {
-		Vertices: *9 {
-			a: 0,0,0,1,0,0,0,1,0
-		}
-		PolygonVertexIndex: *3 {
-			a: 0,1,-3
-		}
-	}
-	Model: 4, "Model::Sail", "Mesh" {
-		Version: 232
-	}
-}
-Connections:  {
-	C: "OO",1,2
-	C: "OO",2,0
-	C: "OO",3,4
-	C: "OO",4,0
-}
-`;
-  writeFileSync(join(folder, 'camera.fbx'), scene);
+  writeFileSync(join(folder, 'camera.fbx'), sceneWithCamera);
   const pool = poolWith({ processes: 1 });
   assert.ok(await pool.drawFile(join(folder, 'camera.fbx'), 64));
-  assert.ok(await pool.drawFile(join(folder, 'flag.pdf'), 64), 'the same process goes on with other files');
+  writeFileSync(join(folder, 'page.pdf'), page);
+  assert.ok(await pool.drawFile(join(folder, 'page.pdf'), 64), 'the same process goes on with other files');
 });
 
 test('types without a picture show a sheet with their name', async () => {

@@ -83,7 +83,7 @@ function program(png: Buffer): Buffer {
   return Buffer.concat([heads, tree, group, png]);
 }
 
-const page = `%PDF-1.4
+export const page = `%PDF-1.4
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
 2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 128 64]/Contents 4 0 R>>endobj
