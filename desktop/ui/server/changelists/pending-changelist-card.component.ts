@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { afterRenderEffect, Component, computed, ElementRef, inject, input } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerChevronRight, tablerGitMerge } from '@ng-icons/tabler-icons';
@@ -66,6 +66,15 @@ export class PendingChangelistCardComponent {
     description: 'id-orvik-timeline-dblclickable-pending-cl-description-',
     filecount: 'id-orvik-timeline-comparable-pending-cl-filecount-',
   };
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterRenderEffect(() => {
+      if (this.state.wanted() !== this.changelist().number) return;
+      element.scrollIntoView({ block: 'nearest' });
+      this.state.wanted.set('');
+    });
+  }
 
   protected goToShelvedCl(event: Event): void {
     event.stopPropagation();

@@ -32,6 +32,8 @@ export class PendingChangelistsState {
   readonly isSavingDescription = signal(false);
 
   private readonly expanded = signal<ReadonlySet<string>>(new Set());
+  /** The changelist that somebody was led to, until its card has come into view. */
+  readonly wanted = signal('');
   /** The changelist whose description is being written, and the text so far. */
   readonly editing = signal<{ number: string; text: string } | null>(null);
   /** Files that move to another changelist, by their path on the server. */
@@ -86,7 +88,7 @@ export class PendingChangelistsState {
       .subscribe((value) => value.getContents() && this.refresh());
     workspace
       .newsHere(this.projectViewStateService.onFocusPendingClRequest$)
-      .subscribe((value) => this.expand(value.getContents()));
+      .subscribe((value) => this.lead(value.getContents()));
   }
 
   /** Changelists of another server can have the same numbers. */
@@ -95,7 +97,7 @@ export class PendingChangelistsState {
     this.shownWorkdir = workdir;
     if (this.workspace.isSignedIn())
       this.take(this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? []);
-    this.expand(this.projectViewStateService.consumePendingFocusPendingCl(workdir) ?? '');
+    this.lead(this.projectViewStateService.consumePendingFocusPendingCl(workdir) ?? '');
   }
 
   private async refresh(): Promise<void> {
@@ -108,6 +110,7 @@ export class PendingChangelistsState {
     // What has begun ends elsewhere.
     for (const busy of [this.loadingChangelists, this.isCreating, this.isSavingDescription]) busy.set(false);
     this.expanded.set(new Set());
+    this.wanted.set('');
     this.inTransit.set(new Set());
     this.bumping.set(new Set());
     this.previousCounts.clear();
@@ -155,6 +158,11 @@ export class PendingChangelistsState {
     if (!this.isExpanded(changelist)) return this.expand(number);
     this.expanded.update((numbers) => without(numbers, number));
     this.listOf(number).selection.clear();
+  }
+
+  private lead(number: string): void {
+    this.expand(number);
+    this.wanted.set(number);
   }
 
   private expand(number: string): void {

@@ -86,7 +86,7 @@ export class SubmittedChangesState {
 
   private followServices(): void {
     this.diskNavigationService.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
-    this.diskNavigationService.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.initComponent());
+    this.diskNavigationService.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.onRefresh());
     const here = <T>() => newsOf<T>(this.workdir);
     this.exchangesService.onLoadExchanges$
       .pipe(here(), takeUntilDestroyed())
@@ -109,6 +109,13 @@ export class SubmittedChangesState {
     this.initComponent();
   }
 
+  private onRefresh(): void {
+    // Details that couldn't be had before may be there now.
+    if (!this.selectedDetails() && !this.isLoadingDetails())
+      void this.getSelectedClDetails(this.workdir(), this.activeChange());
+    this.initComponent();
+  }
+
   /** Shows what is known from earlier, and has everything looked at again. */
   private initComponent(): void {
     this.activeNav.set(this.diskNavigationService.getCurrentNavigation());
@@ -123,6 +130,9 @@ export class SubmittedChangesState {
 
   private async requestAll(workdir: string): Promise<void> {
     if (!workdir) return;
+    // They may have failed to come before.
+    if (!this.selectedDetails() && !this.isLoadingDetails())
+      void this.getSelectedClDetails(workdir, this.activeChange());
     await Promise.all([this.refreshList(), this.steps.attempt(() => this.exchangesService.loadExchanges(workdir))]);
   }
 
