@@ -161,6 +161,11 @@ export class VersionViewComponent {
     const at = this.selectedIndex();
     const item = items[at];
     if (event.key === 'Enter' && item) return this.open(item);
+    if (event.key === ' ') {
+      consume(event);
+      if (item && !item.stats.isDir) void this.previewFile();
+      return;
+    }
     if (event.key === 'Backspace') return this.versionViewStateService.navigateUp();
     const place = placeAfterKey(event.key, at, items.length, this.columns());
     if (place === undefined) return;
@@ -178,7 +183,7 @@ export class VersionViewComponent {
       { label: 'Path to Clipboard', click: copy(toNativePath(item.stats.abspath)) },
       { label: 'Name to Clipboard', click: copy(item.stats.basename) },
     ];
-    const preview = { label: 'Preview', visible: !item.stats.isDir, click: () => this.previewFile() };
+    const preview = { label: 'Preview', hint: 'Space', visible: !item.stats.isDir, click: () => this.previewFile() };
     this.popupMenuService.open([preview, { label: 'Copy as', submenu }], event);
   }
 

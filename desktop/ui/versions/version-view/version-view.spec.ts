@@ -6,7 +6,7 @@ import {
   type VersionItemModel,
   VersionModel,
 } from '../../backend/index.ts';
-import { DiskNavigationService, plugInBackEnd } from '../../core/index.ts';
+import { DiskNavigationService, FilePreviewStateService, plugInBackEnd } from '../../core/index.ts';
 import { ProtoVersion, ProtoVersionItem, ProtoVersionStats } from '../../schema/index.ts';
 import { click, drawn, openForTest, textOf } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
@@ -137,6 +137,17 @@ it('walks through the folders of a version by mouse and keyboard', async () => {
   await act('..', 'dblclick');
   await act('', 'keydown', { key: 'Backspace' });
   expect([names(), state.getCwd()]).toEqual([['art', 'z', 'a.png', 'B.png'], '']);
+});
+
+it('shows a file large at the space bar, in place of the version', async () => {
+  await open('second');
+  const preview = TestBed.inject(FilePreviewStateService);
+  for (const name of ['art', 'a.png']) {
+    await act(name, 'mousedown');
+    await act('', 'keydown', { key: ' ' });
+  }
+  await vi.waitFor(() => expect([preview.isOpen(), ended]).toEqual([true, [{ proceed: true }]]));
+  expect(preview.getSelectedFile().relpath).toBe('a.png');
 });
 
 it('lists what a version changed, and then the folder of what was selected', async () => {
