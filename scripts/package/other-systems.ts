@@ -88,7 +88,7 @@ async function makeWindowsFolder(tree: string, target: Target, feed: string, wor
       cwd: work,
     });
   };
-  compile(join(folder, 'Orvik.exe'), 'resources/app', 'host/main.mjs', 'CREATE_NO_WINDOW', ['-mwindows']);
+  compile(join(folder, 'Orvik.exe'), 'resources/app', 'host/main.mjs', 'CREATE_NO_WINDOW', ['-mwindows', '-DUPDATES']);
   const helpers = join(resources, helperFolder(target));
   mkdirSync(helpers, { recursive: true });
   for (const [name, main] of Object.entries(helperMains)) compile(join(helpers, `${name}.exe`), '../../app', main, '0');

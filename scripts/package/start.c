@@ -14,9 +14,28 @@ static const wchar_t *arguments(void) {
   return rest;
 }
 
+#ifdef UPDATES
+static int is_there(const wchar_t *path) { return GetFileAttributesW(path) != INVALID_FILE_ATTRIBUTES; }
+
+/* Windows moves no folder that a program runs from: an update waits beside it for the next start. */
+static void take_update(void) {
+  static wchar_t now[LONGEST], next[LONGEST], old[LONGEST];
+  swprintf(now, LONGEST, L"%ls\\resources", here);
+  swprintf(next, LONGEST, L"%ls.next", now);
+  swprintf(old, LONGEST, L"%ls.replaced", now);
+  if (is_there(now) && !is_there(next)) return;
+  /* The program that has asked for this start may still be ending. */
+  for (int tries = 0; tries < 50 && is_there(now) && !MoveFileW(now, old); tries++) Sleep(200);
+  if (!is_there(now) && !MoveFileW(next, now)) MoveFileW(old, now);
+}
+#endif
+
 int main(void) {
   GetModuleFileNameW(NULL, here, LONGEST);
   *wcsrchr(here, L'\\') = 0;
+#ifdef UPDATES
+  take_update();
+#endif
   SetEnvironmentVariableW(L"NODE_OPTIONS", NULL);
   if (ExpandEnvironmentStringsW(L"%LOCALAPPDATA%\\Orvik\\code", cache, LONGEST))
     SetEnvironmentVariableW(L"NODE_COMPILE_CACHE", cache);
