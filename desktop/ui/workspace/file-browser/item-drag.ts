@@ -102,8 +102,8 @@ export class ItemDrag {
     this.openingFolder = setTimeout(() => this.openHovered(item), OPENS_AFTER_MS);
   }
 
+  /** A quick pointer leaves the whole browser right from an item. */
   dragleaveItem(event: DragEvent): void {
-    event.stopPropagation();
     if (!staysInside(event)) this.leaveFolder();
   }
 
