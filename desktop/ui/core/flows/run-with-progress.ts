@@ -2,8 +2,9 @@ import type { MatSnackBar } from '@angular/material/snack-bar';
 import { Subscription } from 'rxjs';
 import { errorToMessage } from '../../backend/index.ts';
 import { keepBusy } from '../overlay/keep-busy.ts';
+import { UserMessageKind } from '../log/user-message-log.ts';
 import type { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
-import { showErrorSnackbar, showInfoSnackbar } from '../view/snackbars.ts';
+import { showSnackbarsInTurn } from '../view/snackbars.ts';
 import { type News, newsOf, type WorkdirValue } from '../workdir-value.ts';
 import type { StreamedBody, StreamedCommand } from './streamed-command.ts';
 
@@ -92,7 +93,13 @@ export async function runWithProgress(
     result.errored = true;
     errors.push(hooks.unconfirmed ?? '');
   }
-  for (const text of errors.filter(Boolean)) showErrorSnackbar(snackBar, text);
-  for (const text of successes.filter(Boolean)) showInfoSnackbar(snackBar, text);
+  const messages = [
+    ...errors.map((text) => [UserMessageKind.Error, text] as const),
+    ...successes.map((text) => [UserMessageKind.Info, text] as const),
+  ];
+  showSnackbarsInTurn(
+    snackBar,
+    messages.filter(([, text]) => text),
+  );
   return result;
 }

@@ -7,12 +7,33 @@ const MOST_CHARACTERS = 400;
 const shorten = (text: string): string =>
   text.length > MOST_CHARACTERS ? `${text.slice(0, MOST_CHARACTERS).trimEnd()}…` : text;
 
+function open(snackBar: MatSnackBar, kind: UserMessageKind, text: string): ReturnType<MatSnackBar['open']> {
+  const look = kind === UserMessageKind.Error ? { duration: 6000, panelClass: 'error-snackbar' } : { duration: 3000 };
+  return snackBar.open(shorten(text), 'Close', { ...look, horizontalPosition: 'center' });
+}
+
 export function showErrorSnackbar(snackBar: MatSnackBar, text: string): void {
   recordUserMessage(UserMessageKind.Error, text);
-  snackBar.open(shorten(text), 'Close', { duration: 6000, horizontalPosition: 'center', panelClass: 'error-snackbar' });
+  open(snackBar, UserMessageKind.Error, text);
 }
 
 export function showInfoSnackbar(snackBar: MatSnackBar, text: string): void {
   recordUserMessage(UserMessageKind.Info, text);
-  snackBar.open(shorten(text), 'Close', { duration: 3000, horizontalPosition: 'center' });
+  open(snackBar, UserMessageKind.Info, text);
+}
+
+/** Shows each text once the one before it has gone, until there is other news. The log has them all at once. */
+export function showSnackbarsInTurn(
+  snackBar: MatSnackBar,
+  messages: readonly (readonly [UserMessageKind, string])[],
+): void {
+  for (const [kind, text] of messages) recordUserMessage(kind, text);
+  const show = (place: number): void => {
+    const message = messages[place];
+    if (!message) return;
+    open(snackBar, ...message)
+      .afterDismissed()
+      .subscribe(() => snackBar._openedSnackBarRef ?? show(place + 1));
+  };
+  show(0);
 }
