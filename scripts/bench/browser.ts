@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core';
 import { startProgram } from '../../test/e2e/program.ts';
 import { makeWorkspace } from '../../test/e2e/workspace.ts';
 import type { BenchRow } from '../bench.ts';
+import { timed } from '../page-times.ts';
 import { longestFrame } from './scrolling.ts';
 
 const ROUNDS = 5;
@@ -17,22 +18,17 @@ interface Times {
   frame: number;
 }
 
-/** Does something in the page, and times how long it takes until its effect is there. */
-const timed = (act: string, isDone: string): string => `(async () => {
-  const row = (text) => [...document.querySelectorAll('[itemid]')].find((each) => each.textContent.includes(text));
-  const start = performance.now();
-  ${act};
-  while (!(${isDone})) await new Promise(requestAnimationFrame);
-  return performance.now() - start;
-})()`;
+/** The row of the list that names an item. */
+const row = (text: string): string =>
+  `[...document.querySelectorAll('[itemid]')].find((each) => each.textContent.includes('${text}'))`;
 const open = (folder: string): string =>
-  timed(`row('${folder}').dispatchEvent(new MouseEvent('dblclick', { bubbles: true }))`, `row('file 00000')`);
+  timed(`${row(folder)}.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }))`, row('file 00000'));
 const filter = (text: string): string =>
   timed(
     `const box = document.querySelector('[placeholder="Item Filter..."]');
     box.value = '${text}';
     box.dispatchEvent(new Event('input'))`,
-    `row('${text}') && !row('file 00000')`,
+    `${row(text)} && !${row('file 00000')}`,
   );
 
 async function visit(page: Page, folder: string, last: string): Promise<Times> {

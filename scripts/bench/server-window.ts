@@ -4,7 +4,7 @@ import { startProgram } from '../../test/e2e/program.ts';
 import { makeTeam } from '../../test/e2e/workspace.ts';
 import type { BenchRow } from '../bench.ts';
 import { median } from '../median.ts';
-import { standstill } from '../standstill.ts';
+import { standstill } from '../page-times.ts';
 
 const ROUNDS = 5;
 

@@ -2,16 +2,19 @@ import type { ChildProcess } from 'node:child_process';
 import type { ProcessOptions } from '../shared/bridge.ts';
 import { startChild } from './processes.ts';
 
-/** Short runs in a row end sooner than a program starts, and opening a workspace takes about so many. */
-export const AHEAD = 6;
+/** Opening a workspace takes about so many short runs, most of them sooner than a program starts. */
+export const AHEAD = 12;
 const KEPT_MS = 60_000;
+/** Each start holds this process up, and with it the answers of other runs: so they come one by one, and after those. */
+const PAUSE_MS = 100;
 
 /** Programs that run again and again: once one has ended, the next have started already and wait for their input. */
 export class NextPrograms {
   /** What the waiting programs are. */
   #name = '';
   readonly #waiting = new Set<ChildProcess>();
-  #timer: NodeJS.Timeout | undefined;
+  #next: NodeJS.Timeout | undefined;
+  #end: NodeJS.Timeout | undefined;
 
   start(command: string, args: string[], options: ProcessOptions): ChildProcess {
     const { runsAgain, env, cwd, input } = options;
@@ -24,7 +27,8 @@ export class NextPrograms {
   /** Ends the programs that wait. */
   close(): void {
     this.#name = '';
-    clearTimeout(this.#timer);
+    clearInterval(this.#next);
+    clearTimeout(this.#end);
     for (const child of this.#waiting) child.kill();
     this.#waiting.clear();
   }
@@ -42,14 +46,17 @@ export class NextPrograms {
   }
 
   #startAhead(command: string, args: string[]): void {
-    while (this.#waiting.size < AHEAD) {
+    clearTimeout(this.#end);
+    this.#end = setTimeout(() => this.close(), KEPT_MS).unref();
+    let missing = AHEAD - this.#waiting.size;
+    clearInterval(this.#next);
+    this.#next = setInterval(() => {
+      if (!missing--) return clearInterval(this.#next);
       const child = startChild(command, args);
       this.#waiting.add(child);
       // Whoever runs the program next starts it anew then, and hears the reason.
       child.once('error', () => this.#waiting.delete(child));
       child.once('exit', () => this.#waiting.delete(child));
-    }
-    clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => this.close(), KEPT_MS).unref();
+    }, PAUSE_MS);
   }
 }

@@ -1,5 +1,13 @@
 import type { Page } from 'playwright-core';
 
+/** A script that does something in a page, and gives the milliseconds until its effect is there. */
+export const timed = (act: string, isDone: string): string => `(async () => {
+  const start = performance.now();
+  ${act};
+  while (!(${isDone})) await new Promise(requestAnimationFrame);
+  return performance.now() - start;
+})()`;
+
 interface TraceEvent {
   name: string;
   ph: string;
