@@ -121,7 +121,17 @@ export class WorkspaceConnection {
 
   private recognizeClient(): void {
     const clients = this.consolidatedServerService.getClientsByRoot();
-    if (this.workdir && isInXQClient(this.workdir, clients)) this.learn({ isXQWorkspace: true });
+    const { isXQWorkspace, port } = this.facts();
+    if (isXQWorkspace || !this.workdir || !isInXQClient(this.workdir, clients)) return;
+    this.learn({ isXQWorkspace: true });
+    if (!port && !this.loading()) void this.findConnection(this.workdir);
+  }
+
+  /** A workspace that has only now got a server may well be signed in there. */
+  private async findConnection(workdir: string): Promise<void> {
+    this.loading.set(true);
+    await this.xqConnectionService.initConnection(workdir);
+    if (workdir === this.workdir) this.loading.set(false);
   }
 
   private learn(facts: Partial<ConnectionFacts>): void {
