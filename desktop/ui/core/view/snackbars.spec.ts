@@ -35,4 +35,8 @@ it('shows one text after the other, until there is other news', async () => {
   await shows('news');
   snackBar.dismiss();
   await shows();
+
+  showSnackbarsInTurn(snackBar, [say('last'), say('too late')]);
+  await shows('last');
+  TestBed.resetTestingModule();
 });

@@ -33,7 +33,14 @@ export function showSnackbarsInTurn(
     if (!message) return;
     open(snackBar, ...message)
       .afterDismissed()
-      .subscribe(() => snackBar._openedSnackBarRef ?? show(place + 1));
+      .subscribe(() => {
+        if (snackBar._openedSnackBarRef) return;
+        try {
+          show(place + 1);
+        } catch {
+          // A page that ends takes its message down too, and has no place for another one.
+        }
+      });
   };
   show(0);
 }
