@@ -142,11 +142,13 @@ export class ConflictsModalComponent {
 
   protected selectConflict(clientFile: string, side: ServerConflictResolution): void {
     this.choices.update((choices) => toggleChoice(choices, clientFile, side));
+    this.resolving.info.set('');
   }
 
   protected selectAllConflicts(side: ServerConflictResolution): void {
     const files = this.conflicts().map((conflict) => conflict.getClientfile());
     this.choices.update((choices) => chooseForAll(choices, files, side));
+    this.resolving.info.set('');
   }
 
   protected theirsHint(conflict: ProtoXQResolvePreviewResponse): string {

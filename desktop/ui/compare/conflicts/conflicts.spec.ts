@@ -163,6 +163,7 @@ describe('conflicts with the server', () => {
     await click(id('clickable-resolve'));
     expect(textOf(id('comparable-info-message'))).toBe('No files selected');
     await click(id('clickable-keep-theirs-all'));
+    expect(document.getElementById(id('comparable-info-message'))).toBeNull();
     await click(id('clickable-keep-mine-0'));
     await click(id('clickable-keep-theirs-2'));
     await click(id('clickable-resolve'));

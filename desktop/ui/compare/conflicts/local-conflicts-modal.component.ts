@@ -120,10 +120,12 @@ export class LocalConflictsModalComponent {
 
   protected selectWhatFileToKepp(path: string, side: LocalConflictResolution): void {
     this.choices.update((choices) => toggleChoice(choices, path, side));
+    this.resolving.info.set('');
   }
 
   protected selectAll(side: LocalConflictResolution): void {
     this.choices.update((choices) => chooseForAll(choices, this.opened().paths, side));
+    this.resolving.info.set('');
   }
 
   protected toggleConflictDropdown(): void {
