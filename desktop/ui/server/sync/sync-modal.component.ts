@@ -9,7 +9,13 @@ import { AppButtonComponent, DialogFrameComponent, TERMINOLOGY_SYNC } from '../.
 import { type SyncPreview, XQSyncService } from '../../server-data/index.ts';
 import { FileLinesComponent } from '../../widgets/index.ts';
 import type { SyncModalData, SyncModalResult } from './open-sync-modal.ts';
-import { describeObstacle, describeSyncPreview, hasFilesToSync, syncLineOf } from './sync-preview-texts.ts';
+import {
+  describeDeletions,
+  describeObstacle,
+  describeSyncPreview,
+  hasFilesToSync,
+  syncLineOf,
+} from './sync-preview-texts.ts';
 
 type Loaded = { kind: 'loading' } | { kind: 'ready'; preview: SyncPreview } | { kind: 'failed'; reason: string };
 
@@ -56,9 +62,10 @@ export class SyncModalComponent {
     const preview = this.preview();
     return preview ? describeSyncPreview(preview, this.data.change) : [];
   });
-  protected readonly obstacle = computed(() => {
+  /** What to know before going on, or why that is impossible. */
+  protected readonly warning = computed(() => {
     const preview = this.preview();
-    return preview ? describeObstacle(preview) : '';
+    return preview ? describeObstacle(preview) || describeDeletions(preview) : '';
   });
   protected readonly files = computed(() => this.preview()?.getSync().getFilesList() ?? []);
   protected readonly lineOf = syncLineOf;

@@ -1,7 +1,7 @@
 import { ErrorCodeSync } from '../../backend/index.ts';
 import { ProtoCmdFetchSync, ProtoXQSyncFileResponse } from '../../schema/index.ts';
 import { SyncPreview } from '../../server-data/index.ts';
-import { describeObstacle, describeSyncPreview } from './sync-preview-texts.ts';
+import { describeDeletions, describeObstacle, describeSyncPreview } from './sync-preview-texts.ts';
 
 function bringing(size: string, count: string, listed = 0): SyncPreview {
   const sync = new ProtoCmdFetchSync();
@@ -30,4 +30,11 @@ it.each([
   const text = describeSyncPreview(preview, changelist).map((piece) => piece.text);
   expect(text.join('')).toBe(says);
   expect(describeObstacle(preview)).toMatch(why);
+});
+
+it('warns of files that go', () => {
+  const preview = bringing('', '3', 3);
+  expect(describeDeletions(preview)).toBe('');
+  for (const file of preview.getSync().getFilesList().slice(1)) file.setAction('deleted');
+  expect(describeDeletions(preview)).toBe('2 files will be deleted from this workspace.');
 });

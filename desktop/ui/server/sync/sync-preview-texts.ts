@@ -3,6 +3,7 @@ import { formatByteStr } from '../../core/index.ts';
 import type { ProtoXQSyncFileResponse } from '../../schema/index.ts';
 import type { SyncPreview } from '../../server-data/index.ts';
 import type { FileLine } from '../../widgets/index.ts';
+import { countLabel } from '../changelists/pending-changelist.ts';
 
 /** A piece of a sentence. */
 export interface TextPiece {
@@ -51,4 +52,11 @@ export function syncLineOf(file: ProtoXQSyncFileResponse): FileLine {
   const effect = effects[file.getAction().charAt(0)] ?? 'other';
   const tooltip = `Sync will ${words[effect]} this file`;
   return { path: file.getDepotfile(), effect, tooltip, amount: `[${formatByteStr(file.getFilesize())}]` };
+}
+
+/** Says how much a sync takes away, as from a workspace that has gone to an emptier stream; nothing when it doesn't. */
+export function describeDeletions(preview: SyncPreview): string {
+  const lines = preview.getSync().getFilesList().map(syncLineOf);
+  const deleted = lines.filter(({ effect }) => effect === 'deleted').length;
+  return deleted ? `${countLabel(deleted)} will be deleted from this workspace.` : '';
 }
