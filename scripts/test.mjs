@@ -1,6 +1,7 @@
 // `npm test`: sets up what is missing, then lets the pinned Node check everything.
 import {
   buildPages,
+  buildPrograms,
   ensureBrowser,
   ensurePackageTools,
   ensureTestScreen,
@@ -14,4 +15,5 @@ ensureBrowser();
 ensureTestScreen();
 ensurePackageTools();
 buildPages();
+buildPrograms();
 run(pinnedNode, ['scripts/check-all.ts']);

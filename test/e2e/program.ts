@@ -92,6 +92,8 @@ export async function attach(
   const port = await debuggingPort(join(appData, 'browser'), failed);
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
   const context = browser.contexts()[0]!;
+  // A busy machine is slow, and only a real fault should end a test.
+  context.setDefaultTimeout(120_000);
   return { browser, context, page: context.pages()[0] ?? (await context.waitForEvent('page')) };
 }
 

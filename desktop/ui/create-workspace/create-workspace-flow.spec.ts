@@ -12,9 +12,6 @@ import { makeWorkspace, plugInOwnBackEnd } from '../testing/workspace.ts';
 import { CreateWorkspaceState } from './create-workspace-state.ts';
 import { CreateWorkspaceUIFlowService } from './create-workspace-ui-flow.service.ts';
 
-// Every test starts the back end.
-vi.setConfig({ testTimeout: 60_000 });
-
 const id = 'id-orvik-createlocal-';
 const telemetry = { createWorkspace: vi.fn(), workspaceCreated: vi.fn() };
 let home: string;

@@ -14,9 +14,6 @@ import { CreateWorkspaceMode } from './create-workspace-model.ts';
 import { CreateWorkspaceState } from './create-workspace-state.ts';
 import { CreateWorkspaceUIFlowService } from './create-workspace-ui-flow.service.ts';
 
-// Every test starts the back end many times.
-vi.setConfig({ testTimeout: 120_000 });
-
 const server = { xqport: 'localhost:1721', xquser: 'ann' };
 let home: string;
 let flow: CreateWorkspaceUIFlowService;
@@ -59,13 +56,10 @@ const field = (id: string) => document.getElementById(id) as HTMLInputElement;
 const clientOf = async (workdir: string) => (await cmdDescribeConfig({ workdir })).getClient();
 
 async function shows(check: () => void): Promise<void> {
-  await vi.waitFor(
-    async () => {
-      await drawn();
-      check();
-    },
-    { timeout: 30_000 },
-  );
+  await vi.waitFor(async () => {
+    await drawn();
+    check();
+  });
 }
 
 const canCreate = (dialog: string) => () =>

@@ -29,9 +29,6 @@ import type { DiffModalData } from './diff-modal.component.ts';
 import { DiffUIFlowService } from './diff-flow.service.ts';
 import { DiffState } from './diff-state.ts';
 
-// The back end is started many times.
-vi.setConfig({ testTimeout: 60_000 });
-
 let W: string;
 
 beforeEach(() => {
@@ -135,7 +132,7 @@ describe('with a server', () => {
     const dialog = TestBed.inject(MatDialog);
     const opened = vi.spyOn(dialog, 'open');
     const result = invoke('diff.pending-changelist', { changelist: '12' }, 'promptUser');
-    await vi.waitFor(() => expect(opened).toHaveBeenCalled(), 10_000);
+    await vi.waitFor(() => expect(opened).toHaveBeenCalled());
     const { files, resolvePaths } = opened.mock.calls[0]![1]!.data as DiffModalData;
     expect(shown()).toMatchObject({ open: true, title: 'Diff against Have — Changelist 12', lastResult: null });
     const sides = { leftPath: printed, rightPath: `${W}/hull.txt`, leftError: null, rightError: null };
@@ -180,7 +177,7 @@ it('fetches both sides of a shelved file from a real server', async () => {
   const dialog = TestBed.inject(MatDialog);
   const opened = vi.spyOn(dialog, 'open');
   const result = invoke('diff.shelved', { changelist: shelf }, 'promptUser');
-  await vi.waitFor(() => expect(opened).toHaveBeenCalled(), 10_000);
+  await vi.waitFor(() => expect(opened).toHaveBeenCalled());
   const { files, resolvePaths } = opened.mock.calls[0]![1]!.data as DiffModalData;
   const { leftPath, rightPath } = await resolvePaths(files[0]!);
   expect([leftPath, rightPath].map((path) => readFileSync(path!, 'utf8'))).toEqual(['old', 'shelved']);

@@ -82,7 +82,7 @@ it('asks for the password once, however many commands wait for it, until one is 
   const command = vi.fn(() => cmdDescribeInfo({ workdir: game }));
   const ask = () => connection.runAndHandleConnectionErrors(game, command);
   const dialog = async (heading: string) => {
-    await vi.waitFor(() => expect(headings()).toEqual([heading]), 20_000);
+    await vi.waitFor(() => expect(headings()).toEqual([heading]));
     await drawn();
   };
   const signIn = async (text: string) => {
@@ -99,7 +99,7 @@ it('asks for the password once, however many commands wait for it, until one is 
   const answers = Promise.all([ask(), ask()]);
   await Promise.allSettled(command.mock.results.map(({ value }) => value));
   await signIn('wrong');
-  await vi.waitFor(() => expect(textOf('id-orvik-reauth-comparable-error')).toMatch(/password/), 20_000);
+  await vi.waitFor(() => expect(textOf('id-orvik-reauth-comparable-error')).toMatch(/password/));
   await signIn(password);
   await dialog('Update your XQ password');
   await fill('id-orvik-update-password-modal-clickable-current-input', password);

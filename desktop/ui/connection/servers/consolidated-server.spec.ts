@@ -78,7 +78,7 @@ it('looks around once a day: for servers, who is signed in, and their client wor
     { user: 'bob', connection: ConnectionState.Connected },
   ]);
   expect(servers.getClientsByRoot().get(join(home, 'game'))?.[0]?.server).toBe(xqport);
-  await vi.waitFor(() => expect(stored()[1]!['lastCheckedAt']).toBeGreaterThan(5), 20_000);
+  await vi.waitFor(() => expect(stored()[1]!['lastCheckedAt']).toBeGreaterThan(5));
 
   await servers.discoverClients(xqport, 'ann');
   await servers.discoverSilently();

@@ -19,8 +19,6 @@ import { LoginDialogMode } from './login-dialog-mode.ts';
 import { LoginUIFlowService } from './login-ui-flow.service.ts';
 import { type LoginEvent, LoginService } from './login.service.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const xqport = 'ssl:localhost:1701';
 const passwordField = 'login-connection-input-password';
 const error = () => textOf('id-orvik-login-modal-comparable-error-message');
@@ -75,7 +73,7 @@ it('asks one question at a time, and keeps nothing of a sign-in that was given u
   await enter('wrong');
   await vi.waitFor(() => expect(error()).toBe('Incorrect password. Please try again.'));
   await enter(password);
-  await vi.waitFor(() => expect(textOf('id-orvik-login-modal-comparable-charset-info')).toContain(xqport), 20_000);
+  await vi.waitFor(() => expect(textOf('id-orvik-login-modal-comparable-charset-info')).toContain(xqport));
   await click('id-orvik-login-modal-clickable-charset-cancel');
   expect(await end).toMatchObject({ success: false, mode: LoginDialogMode.Back, xqport: '' });
   expect([signedIn, TestBed.inject(ConsolidatedServerService).GetServers()]).toEqual([[], []]);

@@ -8,8 +8,6 @@ import { installHomeWithServers, makeClient, setUpServer } from '../../testing/s
 import { CodeReviewUIFlowService } from './code-review-flow.service.ts';
 import { CodeReviewService } from './code-review.service.ts';
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const xqport = 'localhost:1666';
 let workdir = '';
 let reviews: CodeReviewService;

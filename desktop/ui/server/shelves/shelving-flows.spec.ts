@@ -12,9 +12,6 @@ import { pretendLayout } from '../../testing/layout.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
 import { ShelvingUIFlowService } from './shelving-flow.service.ts';
 
-// Every test starts the back end many times.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const xqport = 'localhost:1666';
 const [main, dev] = ['//depot/main', '//depot/dev'];
 const [boat, crab] = [`${main}/boat.txt`, `${main}/crab.txt`];
@@ -66,7 +63,7 @@ const told = (count = 1) =>
     .map(({ text }) => text);
 const read = (workdir: string, name: string): string => readFileSync(join(workdir, name), 'utf8');
 /** Answers a dialog as soon as it is there. */
-const answer = (id: string) => vi.waitFor(() => click(`id-orvik-${id}`), 20_000);
+const answer = (id: string) => vi.waitFor(() => click(`id-orvik-${id}`));
 const action = (place: number) => answer(`generic-modal-clickable-action-${place}`);
 const openIn = (workdir: string, cl: string) =>
   changelists
@@ -157,7 +154,7 @@ it('takes files over from another stream', async () => {
   const taken = flows.unshelveUIFlow(bob, shelf);
   await answer('unshelve-target-clickable-confirm');
   const from = 'id-orvik-cross-stream-unshelve-clickable-stream-select';
-  await vi.waitFor(() => expect((document.getElementById(from) as HTMLSelectElement).value).toBe(main), 20_000);
+  await vi.waitFor(() => expect((document.getElementById(from) as HTMLSelectElement).value).toBe(main));
   await answer('cross-stream-unshelve-clickable-confirm');
   await taken;
   expect([openIn(bob, 'default'), read(bob, 'boat.txt')]).toEqual([[`${dev}/boat.txt`], 'sails\n']);
@@ -179,7 +176,7 @@ it('submits a shelf as it is, and deletes one with its changelist', async () => 
   const second = await shelve();
   await TestBed.inject(XQOpenedService).release(ann, ['crab.txt'], true);
   const deleted = flows.deleteShelveUIFlow(ann, second);
-  await vi.waitFor(() => document.querySelector<HTMLElement>('app-generic-modal .checkbox')!.click(), 20_000);
+  await vi.waitFor(() => document.querySelector<HTMLElement>('app-generic-modal .checkbox')!.click());
   await action(0);
   expect([await deleted, openIn(ann, second.getChange())]).toEqual([true, undefined]);
 });

@@ -14,9 +14,6 @@ import { SubmitUIFlowService } from '../submit/submit-flow.service.ts';
 import { XQSyncUIFlowService } from '../sync/sync-flow.service.ts';
 import { StreamsUIFlowService } from './streams-flow.service.ts';
 
-// Every test starts the back end many times.
-vi.setConfig({ testTimeout: 60_000 });
-
 const xqport = 'localhost:1666';
 const [main, dev, art, release, sparse] = ['main', 'dev', 'art', '1.0', 'sparse'].map((name) => `//depot/${name}`) as [
   string,
@@ -76,7 +73,7 @@ const copy = (currentStream: string, source: string) => run('stream.copy-up', { 
 
 /** Waits for an integration that opens files, whose submit is offered then and can wait. */
 async function opened(integration: ReturnType<typeof run>): Promise<Record<string, unknown>> {
-  await vi.waitFor(() => click('id-orvik-submission-modal-clickable-cancel'), 30_000);
+  await vi.waitFor(() => click('id-orvik-submission-modal-clickable-cancel'));
   return (await integration).details;
 }
 
@@ -139,7 +136,7 @@ it('lets a person choose among neighbours, and acts at once when there is a sing
   }
   await goTo(main);
   const chosen = pick('stream.copy-up-picker', main);
-  await vi.waitFor(() => click('id-orvik-copysource-clickable-child-0'), 30_000);
+  await vi.waitFor(() => click('id-orvik-copysource-clickable-child-0'));
   await click('id-orvik-copysource-clickable-confirm');
   expect(await opened(chosen)).toMatchObject({ streamResult: 'copied', stream: art });
 });
@@ -231,7 +228,7 @@ it('filters the streams to switch to while one types, and never offers the curre
     const found = document.getElementById(`${id}clickable-filter`) as HTMLInputElement;
     expect(found).not.toBeNull();
     return found;
-  }, 30_000);
+  });
   field.focus();
   await drawn();
   const rows = () => [...document.querySelectorAll('.menu-item orvik-file-path')].map((row) => row.textContent);

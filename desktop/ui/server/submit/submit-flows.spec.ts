@@ -15,9 +15,6 @@ import { ChangelistsUIFlowService } from '../changelists/changelists-flow.servic
 import { ReconcileUIFlowService } from '../reconcile/reconcile-flow.service.ts';
 import { SubmitUIFlowService } from './submit-flow.service.ts';
 
-// Every test starts the back end many times.
-vi.setConfig({ testTimeout: 60_000 });
-
 const xqport = 'localhost:1666';
 let [home, ann, bob] = ['', '', ''];
 
@@ -168,11 +165,11 @@ it('tells a program of conflicts, and where its files have gone', async () => {
   expect(filesIn(renumberedChangelist as string)).toEqual([boat]);
 
   const settled = TestBed.inject(ServerConflicts).settle({ cwd: ann, title: '', description: '' });
-  await vi.waitFor(() => click('id-orvik-conflicts-modal-clickable-keep-theirs-0'), 20_000);
+  await vi.waitFor(() => click('id-orvik-conflicts-modal-clickable-keep-theirs-0'));
   await click('id-orvik-conflicts-modal-clickable-resolve');
   expect([await settled, readFileSync(join(ann, 'boat.png'), 'utf8')]).toEqual([true, 'an engine']);
   const record = () => TestBed.inject(FilesService).getFiles(ann)!.get('boat.png')!;
-  await vi.waitFor(() => expect(record().getHaverev()).toBe('2'), 20_000);
+  await vi.waitFor(() => expect(record().getHaverev()).toBe('2'));
 });
 
 it('has a person look the changelist over, settle conflicts and submit what was moved', async () => {
@@ -184,12 +181,12 @@ it('has a person look the changelist over, settle conflicts and submit what was 
   });
   const dialog = 'id-orvik-submission-modal-clickable-';
   const field = () => document.getElementById(`${dialog}change-description`) as HTMLTextAreaElement | null;
-  await vi.waitFor(() => expect(field()?.value).toBe('Sails'), 20_000);
+  await vi.waitFor(() => expect(field()?.value).toBe('Sails'));
   await fill(`${dialog}change-description`, 'Sails, and a flag');
   await click(`${dialog}submit`);
 
   const conflicts = 'id-orvik-conflicts-modal-clickable-';
-  await vi.waitFor(() => click(`${conflicts}keep-mine-0`), 20_000);
+  await vi.waitFor(() => click(`${conflicts}keep-mine-0`));
   await click(`${conflicts}resolve`);
   const { details } = await submitted;
   expect(details).toMatchObject({ changelist: 'default', submitResult: 'submitted' });

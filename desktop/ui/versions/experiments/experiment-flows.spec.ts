@@ -19,9 +19,6 @@ import { getColorProperty } from './experiment-cards.ts';
 import { ExperimentsService } from './experiments.service.ts';
 import { ExperimentsUIFlowService } from './experiments-ui-flow.service.ts';
 
-// Every test starts the back end many times.
-vi.setConfig({ testTimeout: 60_000 });
-
 let workspace: TestWorkspace;
 let W: string;
 let store: OvkWorkspaceService;
@@ -110,7 +107,7 @@ it('goes on when the changes that were to be saved are gone by then', async () =
   await store.status(W);
   workspace.write({ 'hull.png': 'fog' });
   const opened = run('experiment.open', {}, SAVE);
-  await vi.waitFor(() => click('id-orvik-generic-modal-clickable-action-0'), 30_000);
+  await vi.waitFor(() => click('id-orvik-generic-modal-clickable-action-0'));
   expect((await opened).outcome).toBe('proceeded');
   expect(workspace.read()).toEqual({ 'hull.png': 'main' });
 });
@@ -152,7 +149,7 @@ it('asks for a name until one will do, and drops only what was given up before',
   workspace.write({ 'hull.png': 'spoilt' });
   vi.spyOn(TestBed.inject(DecisionBroker), 'decide').mockResolvedValueOnce('discardAndSwitch');
   const created = run('experiment.create', { interaction: 'promptUser' });
-  await vi.waitFor(() => expect(textOf('id-orvik-experiments-comparable-dialog-title')).toBe('New Experiment'), 30_000);
+  await vi.waitFor(() => expect(textOf('id-orvik-experiments-comparable-dialog-title')).toBe('New Experiment'));
   await fill('id-orvik-experiments-clickable-dialog-name', ' <i>fog</i> ');
   vi.spyOn(experiments, 'createExperiment').mockRejectedValueOnce(new Error('No <i>fog</i> again.'));
   await click('id-orvik-experiments-clickable-dialog-confirm');
@@ -180,7 +177,7 @@ it('drops nothing that was saved while the dialog was open', async () => {
   workspace.write({ 'hull.png': 'spoilt' });
   vi.spyOn(TestBed.inject(DecisionBroker), 'decide').mockResolvedValueOnce('discardAndSwitch');
   const created = run('experiment.create', { interaction: 'promptUser' });
-  await vi.waitFor(() => expect(textOf('id-orvik-experiments-comparable-dialog-title')).toBe('New Experiment'), 30_000);
+  await vi.waitFor(() => expect(textOf('id-orvik-experiments-comparable-dialog-title')).toBe('New Experiment'));
   workspace.write({ 'hull.png': 'painted meanwhile' });
   await fill('id-orvik-experiments-clickable-dialog-name', 'Rain');
   await click('id-orvik-experiments-clickable-dialog-confirm');
@@ -261,8 +258,7 @@ it('merges an experiment into Main, with a side for every file that both have ch
   const close = () => run('experiment.close', { name: 'Night', interaction: 'promptUser' });
   const row = (index: number, side: string) =>
     click(`id-orvik-experimentmergeconflicts-clickable-keep-${side}-${index}`);
-  const opened = () =>
-    vi.waitFor(() => expect(textOf('id-orvik-experimentmergeconflicts-text-title')).toBeTruthy(), 30_000);
+  const opened = () => vi.waitFor(() => expect(textOf('id-orvik-experimentmergeconflicts-text-title')).toBeTruthy());
 
   const cancelled = close();
   await opened();

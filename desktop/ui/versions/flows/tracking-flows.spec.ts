@@ -11,8 +11,6 @@ import { IgnoreFlows } from './ignore-flows.ts';
 import { OvkWorkspaceUIFlowService } from './ovk-workspace-ui-flow.service.ts';
 import { ignoreSummary } from './ignore-summary.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let W: string;
 let store: OvkWorkspaceService;
 let ignoring: IgnoreFlows;

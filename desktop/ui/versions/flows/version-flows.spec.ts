@@ -20,9 +20,6 @@ import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { DiscardFlows } from './discard-flows.ts';
 import { OvkWorkspaceUIFlowService } from './ovk-workspace-ui-flow.service.ts';
 
-// Every test starts the back end many times.
-vi.setConfig({ testTimeout: 60_000 });
-
 let workspace: TestWorkspace;
 let W: string;
 let store: OvkWorkspaceService;
@@ -71,7 +68,7 @@ async function begin(files: Record<string, string> = { 'hull.png': 'one' }): Pro
 it('makes a version of every change, and stops when there is none', async () => {
   await begin();
   const stopped = invoke('version.create');
-  await vi.waitFor(() => expect(textOf('id-orvik-generic-modal-comparable-info-message')).toBeTruthy(), 30_000);
+  await vi.waitFor(() => expect(textOf('id-orvik-generic-modal-comparable-info-message')).toBeTruthy());
   await click('id-orvik-generic-modal-clickable-action-0');
   expect((await stopped).outcome).toBe('stoppedEarly');
 

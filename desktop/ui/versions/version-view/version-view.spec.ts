@@ -73,7 +73,7 @@ async function open(hash: string): Promise<VersionViewStateService> {
     ],
   );
   void answer.then((result) => ended.push(result));
-  await vi.waitUntil(() => document.querySelector('versionview [role="listbox"]'), 10_000);
+  await vi.waitUntil(() => document.querySelector('versionview [role="listbox"]'), 60_000);
   await drawn();
   return TestBed.inject(VersionViewStateService);
 }
@@ -91,7 +91,7 @@ async function act(name: string, type: string, init: object = {}): Promise<void>
 }
 
 // The program loads the dialog when it is first needed.
-beforeAll(() => import('./version-view-modal.component.ts'), 60_000);
+beforeAll(() => import('./version-view-modal.component.ts'));
 
 beforeEach(() => {
   pretendLayout();
