@@ -5,7 +5,7 @@ import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { cmdCreateWorkspace } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
 import { CommandBus, type CommandContributor, CommandInvoker, HostBridge, messagesSince } from '../../core/index.ts';
-import { FilesService, XQSyncService } from '../../server-data/index.ts';
+import { FilesService, XQSubmitService, XQSyncService } from '../../server-data/index.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
 import { FileOpenUIFlowService } from './file-open-ui-flow.service.ts';
 import { XQFilesUIFlowService } from './files-ui-flow.service.ts';
@@ -88,6 +88,17 @@ it('checks out, locks, unlocks and frees, and tells others', async () => {
     released: ['//depot/main/crab.png'],
   });
   expect(record(ann, 'crab.png').getAction()).toBe('');
+});
+
+it('offers a sync as soon as no open file is in its way', async () => {
+  const syncs = TestBed.inject(XQSyncService);
+  for (const workdir of [ann, bob]) await run('files.checkout', workdir, ['crab.png'], claim);
+  writeFileSync(join(bob, 'crab.png'), 'changed');
+  await TestBed.inject(XQSubmitService).submit(bob, 'default', { description: 'A new crab' });
+  await syncs.requestSyncPreview(ann);
+  expect(syncs.getSyncPreview(ann)?.getContents().getCanSync()).toBe(false);
+  await run('files.release', ann, ['crab.png'], { 'files.release.mode': 'releaseAndDiscard' });
+  await vi.waitFor(() => expect(syncs.getSyncPreview(ann)?.getContents().getCanSync()).toBe(true), 10_000);
 });
 
 it('treats files for one person at a time as such', async () => {

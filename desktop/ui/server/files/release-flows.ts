@@ -3,7 +3,7 @@ import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage } from '../../backend/index.ts';
 import { DecisionBroker, describePathsSelection, FlowSteps, isExclusiveLockType } from '../../core/index.ts';
 import type { ProtoSkippedFileResponse } from '../../schema/index.ts';
-import { ClaimRefresh, FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
+import { ClaimRefresh, FilesService, XQLocksService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { classifySkippedItems, describeSkipped, FileOp, openSkippedItemsModal } from '../skipped/index.ts';
 import { depotPathsOf } from './claim-reports.ts';
@@ -23,6 +23,7 @@ export class ReleaseFlows {
   private readonly xqLocksService = inject(XQLocksService);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly claimRefresh = inject(ClaimRefresh);
+  private readonly xqSyncService = inject(XQSyncService);
 
   /** Takes paths from the workspace's root, or as the server names them. */
   async releaseUIFlow(workdir: string, paths: string[]): Promise<boolean> {
@@ -39,6 +40,8 @@ export class ReleaseFlows {
       );
       await Promise.all([this.claimRefresh.refresh(workdir, paths), this.ovkWorkspaceService.status(workdir)]);
       if (!reply) return this.stopRelease('failed');
+      // The files may have been in the way of a sync.
+      this.xqSyncService.requestSyncPreview(workdir).catch(() => undefined);
       const [released, skipped] = [depotPathsOf(reply.getClosedList()), reply.getSkippedList()];
       if (released.length) this.steps.inform(`Freed ${released.join(' ')}`);
       this.decisionBroker.reportDetail('released', released);
