@@ -83,7 +83,13 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
         `__orvikAgentControl__.invoke('preview.select-file', ${JSON.stringify({ workdir: ship.workdir, path })}).then((r) => r.outcome)`,
       );
     const files = window.getByRole('grid', { name: 'Files' });
+    const scrolled = (): Promise<number> => window.locator('changeview .items').evaluate((list) => list.scrollTop);
+    // So low that the files don't all fit.
+    await window.setViewportSize({ width: 1200, height: 500 });
     await files.getByText('red.png').click();
+    await window.mouse.wheel(0, 60);
+    await until(async () => (await scrolled()) > 0, true);
+    const place = await scrolled();
     await window.keyboard.press('Space');
     await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
     await until(() => middleOf(preview.locator('.preview-image')), '100');
@@ -129,6 +135,7 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await window.keyboard.press('Escape');
     await preview.waitFor({ state: 'detached' });
     assert.equal(await window.locator(':focus').getAttribute('aria-label'), 'Files');
+    assert.ok((await scrolled()) >= place, 'the files are where they were');
 
     await window.getByText('Red sails').click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
