@@ -15,10 +15,10 @@ const taskSize = (count: number): number => Math.min(64, Math.ceil(count / 128))
 const manyFiles = 200;
 const manyBytes = 64 * 1024 * 1024;
 
-/** How many threads should help to copy files of these sizes. */
+/** How many threads should help to copy files of these sizes. More of them only wait for each other at the disk. */
 export function copyHelpers(sizes: readonly number[]): number {
   const bytes = sizes.reduce((sum, size) => sum + size, 0);
-  return sizes.length > manyFiles || bytes > manyBytes ? Math.min(7, sizes.length - 1) : 0;
+  return sizes.length > manyFiles || bytes > manyBytes ? Math.min(4, sizes.length - 1) : 0;
 }
 
 /** Cuts a list into texts for threads to take. */
