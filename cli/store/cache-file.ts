@@ -1,6 +1,6 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { replaceWith } from './files.ts';
+import { createFile, replaceWith } from './files.ts';
 
 // What saves time and nothing else: where such a file is missing, damaged or can't be written, everything works without
 // it. Each begins with a line of JSON, and what belongs to it follows.
@@ -60,14 +60,21 @@ export function writeCache(
 ): void {
   quietly(() => {
     const line = Buffer.from(`${JSON.stringify({ layout, home: homeOf(folder), ...header })}\n`);
-    replaceQuietly(folder, cachePath(folder, name), Buffer.concat([line, ...parts]));
+    replaceQuietly(folder, cachePath(folder, name), [line, ...parts]);
   });
 }
 
-export function replaceQuietly(folder: string, path: string, data: string | Buffer): void {
+export function replaceQuietly(folder: string, path: string, parts: readonly (string | Uint8Array)[]): void {
   quietly(() => {
     mkdirSync(dirname(path), { recursive: true });
-    replaceWith(folder, path, (temporary) => writeFileSync(temporary, data));
+    replaceWith(folder, path, (temporary) => {
+      const file = createFile(temporary);
+      try {
+        for (const part of parts) writeFileSync(file, part);
+      } finally {
+        closeSync(file);
+      }
+    });
   });
 }
 

@@ -8,6 +8,7 @@ import { fullVersion } from './full-version.ts';
 import { openStore, readState } from './state.ts';
 import { findVersion } from './timeline.ts';
 import { TreeReader } from './tree.ts';
+import { describeVersion } from './versions.ts';
 
 test('a version made of the one before it tells the same as one made anew, in the order of paths', async () => {
   using workspace = await Workspace.make();
@@ -37,4 +38,16 @@ test('a version made of the one before it tells the same as one made anew, in th
     const files = paths.filter((path) => !paths.some((each) => each.startsWith(`${path}/`)));
     assert.deepEqual(files, Object.keys(workspace.files()).sort());
   }
+});
+
+test('a reply in parts tells the same as in one piece', async () => {
+  using workspace = await Workspace.make();
+  workspace.write({ 'a/1': '1', b: '2' });
+  await workspace.save('first');
+  workspace.write({ 'a/1': 'changed' });
+  await workspace.save('second');
+  const reply = describeVersion({ workdir: workspace.root, hash: undefined });
+  const parts = (reply as unknown as { serializeParts(): Uint8Array[] }).serializeParts();
+  assert.deepEqual(new Uint8Array(Buffer.concat(parts)), reply.serializeBinary());
+  assert.equal(reply.getComparison()!.getModifiedList().length, 1);
 });

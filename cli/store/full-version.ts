@@ -1,4 +1,4 @@
-import { ProtoVersion } from '../../desktop/ui/schema/index.ts';
+import { ProtoVersion, Writer } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
 import { readCache, writeCache } from './cache-file.ts';
 import type { Store } from './state.ts';
@@ -39,17 +39,48 @@ class FullVersion extends ProtoVersion {
   override toObject(): ReturnType<ProtoVersion['toObject']> {
     return ProtoVersion.deserializeBinary(this.serializeBinary()).toObject();
   }
+
+  /** The same as `serializeBinary`, without a copy of the items. */
+  parts(): Uint8Array[] {
+    const own = new Writer();
+    super.write(own);
+    return [own.finish(), ...this.items_];
+  }
+}
+
+/** A reply whose last field, with this number, is a version. It is sent in parts, since a version can be large. */
+export function replyWith<R extends { setVersion(version: ProtoVersion): void; serializeBinary(): Uint8Array }>(
+  reply: R,
+  field: number,
+  version: FullVersion,
+): R {
+  const others = reply.serializeBinary();
+  reply.setVersion(version);
+  return Object.assign(reply, {
+    serializeParts(): Uint8Array[] {
+      const parts = version.parts();
+      const length = parts.reduce((sum, part) => sum + part.length, 0);
+      return [
+        others,
+        new Writer()
+          .uint32(field * 8 + 2)
+          .uint32(length)
+          .finish(),
+        ...parts,
+      ];
+    },
+  });
 }
 
 /** With `keep`, the next version is made quickly from this one. */
-export function fullVersion(store: Store, reader: TreeReader, version: Version, keep = false): ProtoVersion {
+export function fullVersion(store: Store, reader: TreeReader, version: Version, keep = false): FullVersion {
   const cache = readCache<{ piece: Piece }>(store.folder, name, layout);
   const sent = cache && { piece: cache.header.piece, bytes: Buffer.from(cache.bytes, cache.start) };
   const gatherer = new Gatherer(store, reader, sent?.bytes);
   const piece = gatherer.folder('', version.tree, sent?.piece, 0);
   if (keep && piece.hash !== sent?.piece.hash) writeCache(store.folder, name, layout, { piece }, gatherer.parts);
   const { hash, date } = version;
-  return fill<ProtoVersion>(new FullVersion(gatherer.parts), { hash, date, message: messageOf(store, version) });
+  return fill(new FullVersion(gatherer.parts), { hash, date, message: messageOf(store, version) });
 }
 
 class Gatherer {

@@ -1,6 +1,5 @@
 import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
-import { fill } from '../fill.ts';
 import { mainId, openStore, readState, type Experiment, type Reference, type State } from './state.ts';
 import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './timeline.ts';
 import type { Version } from './version-list.ts';
@@ -94,8 +93,13 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   reply.setHead(state.head.hash);
   reply.setRightmostlane(Math.max(...nodes.map(({ lane }) => lane)));
   nodes.forEach(({ version, reference, lane }, row) => {
-    const { hash, parent } = version;
-    reply.addNodes(fill(new ProtoGraphNode(), { hash, parent, branchname: reference, x: lane, y: row }));
+    const node = new ProtoGraphNode();
+    node.setHash(version.hash);
+    node.setParent(version.parent);
+    node.setBranchname(reference);
+    node.setX(lane);
+    node.setY(row);
+    reply.addNodes(node);
   });
   return reply;
 }

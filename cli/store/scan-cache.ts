@@ -70,11 +70,9 @@ export function learn(folder: string, facts: Iterable<readonly [path: string, kn
     if (!learned.has(parent)) learned.set(parent, new Map());
     learned.get(parent)!.set(path.slice(at + 1), known);
   }
-  replaceQuietly(
-    folder,
-    cachePath(folder, 'learned'),
+  replaceQuietly(folder, cachePath(folder, 'learned'), [
     JSON.stringify([...learned].map(([path, names]) => [path, [...names]])),
-  );
+  ]);
 }
 
 export function forgetLearned(folder: string): void {

@@ -10,7 +10,7 @@ import {
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
-import { fullVersion } from './full-version.ts';
+import { fullVersion, replyWith } from './full-version.ts';
 import { topFolders } from './scan.ts';
 import { change, openStore, readState, type State, type Store } from './state.ts';
 import {
@@ -57,10 +57,9 @@ export function describeVersion(input: { workdir: string; hash: string | undefin
   const version = findVersion(state, input.hash);
   const reader = new TreeReader(store.folder);
   const reply = new ProtoCmdDescribeVersion();
-  reply.setVersion(fullVersion(store, reader, version));
   const parent = state.versions.get(version.parent);
   if (parent) reply.setComparison(comparison(store, reader, parent.tree, version.tree));
-  return reply;
+  return replyWith(reply, 3, fullVersion(store, reader, version));
 }
 
 interface CreateInput {
@@ -76,9 +75,7 @@ export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion
     if (state.stage === null && !input['allow-empty-stage'])
       throw new Failure('refused', 'Nothing is staged, so there is nothing to make a version of.');
     const version = addVersion(store, state, topFolders(state).stage, input.description ?? '');
-    return fill(new ProtoCmdCreateVersion(), {
-      version: fullVersion(store, new TreeReader(store.folder), version, true),
-    });
+    return replyWith(new ProtoCmdCreateVersion(), 1, fullVersion(store, new TreeReader(store.folder), version, true));
   });
 }
 
