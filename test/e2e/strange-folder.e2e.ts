@@ -23,7 +23,8 @@ async function strangeFolder(t: TestContext): Promise<{ cwd: string; used(): str
   await once(feed, 'listening');
   t.after(() => {
     feed.close().closeAllConnections();
-    rmSync(folder, { recursive: true, force: true });
+    // What the program has started there may just be leaving its mark.
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   });
   mkdirSync(join(cwd, 'sea/.orvik'), { recursive: true });
   const programs = { daemon: `extra.linux/${process.arch}/td`, backEnd: '../cli/orvik' };
@@ -70,13 +71,16 @@ for (const [command, taken] of [
         cwd,
         env: { NODE_ENV: '', INIT_CWD: cwd },
       });
-      t.after(() => program.stop());
-      // The folder of the arguments is open, and with it everything has started that does.
-      await program.page.getByText('sea').first().waitFor();
-      for (let tries = 0; tries < 50 && used().length < taken.length; tries++) await sleep(100);
-      assert.deepEqual(used(), taken);
-      assert.equal(program.output().includes(`resources in ${cwd} are used`), taken.length > 0);
-      // The script waits there for the program that it has started.
-      assert.deepEqual(workingIn(cwd), isScript ? [program.pid] : []);
+      try {
+        // The folder of the arguments is open, and with it everything has started that does.
+        await program.page.getByText('sea').first().waitFor();
+        for (let tries = 0; tries < 50 && used().length < taken.length; tries++) await sleep(100);
+        assert.deepEqual(used(), taken);
+        assert.equal(program.output().includes(`resources in ${cwd} are used`), taken.length > 0);
+        // The script waits there for the program that it has started.
+        assert.deepEqual(workingIn(cwd), isScript ? [program.pid] : []);
+      } finally {
+        await program.stop();
+      }
     },
   );
