@@ -13,8 +13,6 @@ function files(pattern: string): string[] {
 node('node_modules/oxlint/bin/oxlint');
 node('node_modules/oxfmt/bin/oxfmt', '--check');
 node('scripts/check-doors.ts');
-// One that hangs ends as a failure.
-const patience = '--test-timeout=900000';
-node('--test', patience, '--test-concurrency=4', ...files('{cli,desktop,scripts,td}/**/*.test.ts'));
+node('--test', '--test-concurrency=4', ...files('{cli,desktop,scripts,td}/**/*.test.ts'));
 node('node_modules/@angular/cli/bin/ng.js', 'test');
-node('--test', patience, '--test-concurrency=3', ...files('test/e2e/*.e2e.ts'));
+node('--test', '--test-concurrency=3', ...files('test/e2e/*.e2e.ts'));
