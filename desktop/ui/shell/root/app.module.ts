@@ -6,7 +6,6 @@ import {
   provideBrowserGlobalErrorListeners,
 } from '@angular/core';
 import { MAT_RIPPLE_GLOBAL_OPTIONS } from '@angular/material/core';
-import { MAT_TOOLTIP_DEFAULT_OPTIONS } from '@angular/material/tooltip';
 import {
   AgentControlService,
   COMMAND_CONTRIBUTORS,
@@ -19,6 +18,7 @@ import { AppRoutingModule } from './app-routing.module.ts';
 import { CrashReportErrorHandler } from './error-handler.ts';
 import { AppInitializer } from './initialize-app.ts';
 import { provideAreas } from './provide-areas.ts';
+import { provideTooltips } from './tooltips.ts';
 
 /** The window's root: what it registers and prepares before any screen exists. */
 @NgModule({
@@ -32,16 +32,7 @@ import { provideAreas } from './provide-areas.ts';
       provide: MAT_RIPPLE_GLOBAL_OPTIONS,
       useValue: { disabled: true, animation: { enterDuration: 0, exitDuration: 0 } },
     },
-    {
-      provide: MAT_TOOLTIP_DEFAULT_OPTIONS,
-      useValue: {
-        position: 'below',
-        showDelay: 150,
-        hideDelay: 0,
-        touchendHideDelay: 0,
-        disableTooltipInteractivity: true,
-      },
-    },
+    provideTooltips(),
   ],
 })
 export class AppModule {
