@@ -113,14 +113,14 @@ export class WorkspacesService {
     adding.catch((error: unknown) => console.warn('A workspace could not be listed.', error));
   }
 
-  /** Entries that were shown before keep their emoji; the others read theirs, and show `glyph` until then. */
+  /** Entries that were shown before keep their emoji; the others read theirs, or show `glyph` when they have none. */
   private show(stored: StoredWorkspace[], glyph: string): void {
     const entries = new Map<string, RecentWorkspace>();
     for (const { name, workdir } of stored) {
       const key = canonicalPath(workdir);
       const known = this.entries.get(key);
-      const entry = known?.name === name ? known : { name, workdir, emoji: new BehaviorSubject(glyph) };
-      if (entry !== known) void readEmoji(entry);
+      const entry = known?.name === name ? known : { name, workdir, emoji: new BehaviorSubject('') };
+      if (entry !== known) void readEmoji(entry, glyph);
       entries.set(key, entry);
     }
     this.entries = entries;
@@ -150,10 +150,9 @@ async function getNameForWorkspace(folder: string): Promise<string> {
 }
 
 /** A workspace whose own folder is gone shows a question mark. */
-async function readEmoji({ workdir, emoji }: RecentWorkspace): Promise<void> {
+async function readEmoji({ workdir, emoji }: RecentWorkspace, glyph: string): Promise<void> {
   const folder = await resolveCommonDir(workdir).catch(() => undefined);
   if (!folder) return emoji.next(questionMark);
   const stored = await loadFile(joinPath(folder, 'icon')).catch(() => undefined);
-  const text = new TextDecoder().decode(stored).trim();
-  if (text) emoji.next(text);
+  emoji.next(new TextDecoder().decode(stored).trim() || glyph);
 }

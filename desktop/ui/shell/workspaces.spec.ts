@@ -53,10 +53,13 @@ it('lists workspaces with their emoji, the newest addition first', async () => {
   expect(stored()).toEqual([]);
 
   await workspaces.addWorkspace('Crab', crab);
+  const seen: string[] = [];
+  [...workspaces.getWorkspaces().values()][0]!.emoji.subscribe((emoji) => seen.push(emoji));
   await workspaces.addWorkspace('Plain', plain);
   await workspaces.addWorkspace('Gone', '/nowhere/gone');
   await workspaces.addWorkspace('Crab again', `${crab.replace('/', '//')}`);
   await vi.waitFor(async () => expect(await shown(workspaces)).toEqual(['❔ Gone', '🚀 Plain', '🦀 Crab']));
+  expect(seen.filter(Boolean)).toEqual(['🦀']);
   expect(stored()).toEqual([
     { name: 'Gone', workdir: '/nowhere/gone' },
     { name: 'Plain', workdir: plain },
@@ -82,7 +85,8 @@ it('adds a workspace once its store has been loaded', async () => {
 
 it('takes over a list of bare folders', async () => {
   writeFileSync(file, '["/art/sea", "/art/land/"]');
-  expect(await shown(await openWindow())).toEqual(['❔ sea', '❔ land']);
+  const workspaces = await openWindow();
+  await vi.waitFor(async () => expect(await shown(workspaces)).toEqual(['❔ sea', '❔ land']));
   expect(stored()).toEqual([
     { name: 'sea', workdir: '/art/sea' },
     { name: 'land', workdir: '/art/land/' },
