@@ -2,11 +2,10 @@ import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { cmdUpdateChangelistDescription } from '../../backend/index.ts';
 import { ServerCalls } from '../../connection/index.ts';
-import { FlowSteps } from '../../core/index.ts';
+import { counted, FlowSteps } from '../../core/index.ts';
 import type { ProtoDetailedChange, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
 import { ChangelistsService } from '../../server-data/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
-import { countFiles } from '../runs/agent-prompts.ts';
 import type { AgentProvider, AgentRun } from '../runs/agent-run.ts';
 import { AgentsStateService } from '../runs/agents-state.service.ts';
 import { AgentsService } from '../runs/agents.service.ts';
@@ -138,7 +137,7 @@ export class AgentsUIFlowService {
 
   private async confirmFix(paths: string[]): Promise<boolean> {
     const answer = await openGenericModal(this.dialog, {
-      title: `Apply AI-generated changes to ${countFiles(paths.length)}?`,
+      title: `Apply AI-generated changes to ${counted(paths.length, 'file')}?`,
       infoMessage: [
         ...paths.map((path) => `  • ${path}`),
         '',
@@ -165,5 +164,5 @@ function appliedText(written: number, refused: number, changed: number): string 
     refused && `${refused} rejected for security`,
     changed && `${changed} left alone: changed since the fix was made`,
   ].filter(Boolean);
-  return `Applied changes to ${countFiles(written)}.${notes.length ? ` (${notes.join('; ')})` : ''}`;
+  return `Applied changes to ${counted(written, 'file')}.${notes.length ? ` (${notes.join('; ')})` : ''}`;
 }

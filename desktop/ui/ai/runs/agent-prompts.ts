@@ -20,9 +20,6 @@ export interface AgentRequest {
 export const changelistNumber = (change: ProtoDetailedChange): string =>
   change.getChangelist()?.getChange() || DEFAULT_CHANGELIST;
 
-/** "1 file", "2 files" … */
-export const countFiles = (count: number, kind = 'file'): string => `${count} ${kind}${count === 1 ? '' : 's'}`;
-
 /** Parts of a prompt, with an empty line between them; those without text fall out. */
 const paragraphs = (...parts: string[]): string => parts.filter(Boolean).join('\n\n');
 

@@ -1,11 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import { errorToMessage } from '../../backend/index.ts';
-import { hostChannel, Prefs } from '../../core/index.ts';
+import { counted, hostChannel, Prefs } from '../../core/index.ts';
 import type { ProtoDetailedChange, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
 import {
   type AgentRequest,
   changelistNumber,
-  countFiles,
   descriptionRequest,
   fixRequest,
   mergeRequest,
@@ -28,7 +27,7 @@ const NOTHING_TO_FIX = 'None of the reviewed files can be written anew: that tak
 /** Stands before an answer that leaves images out. */
 const skippedImages = (paths: readonly string[]): string =>
   [
-    `**Note:** ${countFiles(paths.length, 'image file')} skipped — image review requires the Anthropic provider.`,
+    `**Note:** ${counted(paths.length, 'image file')} skipped — image review requires the Anthropic provider.`,
     '',
     ...paths.map((path) => `• ${path}`),
     '',
@@ -121,7 +120,7 @@ export class AgentsService {
     conflicts: readonly ProtoXQResolvePreviewResponse[],
     provider: AgentProvider,
   ): string {
-    const label = `Agentic Merge — ${countFiles(conflicts.length)}`;
+    const label = `Agentic Merge — ${counted(conflicts.length, 'file')}`;
     return this.beginAtOnce(createRun('agentic-merge', provider, label, workdir), async () => {
       const sides: ConflictSides[] = [];
       for (const conflict of conflicts) sides.push(await readConflictSides(workdir, conflict));

@@ -9,7 +9,7 @@ import {
   tablerLayoutSidebarLeftExpand,
   tablerPilcrow,
 } from '@ng-icons/tabler-icons';
-import { AppButtonComponent, consume, formatBytes, IconButtonComponent, joinPath } from '../../core/index.ts';
+import { AppButtonComponent, consume, counted, formatBytes, IconButtonComponent, joinPath } from '../../core/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
 import {
   type BinarySide,
@@ -102,6 +102,7 @@ export class DiffModalComponent {
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
 
   protected readonly words = words;
+  protected readonly counted = counted;
   protected readonly title = this.data.title || 'Diff';
   protected readonly description = this.data.description;
   protected readonly files = this.data.files;

@@ -25,6 +25,10 @@ export function formatCount(count: number, decimals = 2): string {
   return text + unit;
 }
 
+/** An amount of things, with a noun that takes an "s". */
+export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
+export const isOrAre = (count: number): string => (count === 1 ? 'is' : 'are');
+
 const SECONDS = { day: 86_400, hour: 3600, minute: 60 };
 
 /** How long ago a moment was, or its date once it is six days old. */
@@ -36,7 +40,7 @@ export function formatTimeAgo(time: number, now = Date.now()): string {
   }
   for (const [unit, length] of Object.entries(SECONDS)) {
     const count = Math.floor(seconds / length);
-    if (count >= 1) return `${count} ${unit}${count > 1 ? 's' : ''} ago`;
+    if (count >= 1) return `${counted(count, unit)} ago`;
   }
   return 'Just now';
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../core/index.ts';
 import type { ProtoDetailedChange, ProtoXQChangeFileResponse } from '../../schema/index.ts';
 import { DEFAULT_CHANGELIST } from '../../server-data/index.ts';
 
@@ -32,7 +33,4 @@ export function toPendingChangelist(change: ProtoDetailedChange): PendingChangel
 /** One that holds nothing but a shelf shows among the shelves. */
 export const hasCard = ({ files, hasShelvedFiles }: PendingChangelist): boolean => files.length > 0 || !hasShelvedFiles;
 
-export function countLabel(count: number): string {
-  if (!count) return 'No files';
-  return count === 1 ? '1 file' : `${count} files`;
-}
+export const countLabel = (count: number): string => (count ? counted(count, 'file') : 'No files');

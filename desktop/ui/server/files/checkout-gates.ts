@@ -1,11 +1,12 @@
-import type { DecisionGate, GateOption, SelectionPhrases } from '../../core/index.ts';
+import { counted, type DecisionGate, type GateOption, isOrAre, type SelectionPhrases } from '../../core/index.ts';
 import { type CheckoutFacts, describeLockHolders } from './checkout-facts.ts';
 
 export const GET_LATEST = 'getLatest';
 export const CLAIM_AND_LOCK = 'claimAndLock';
 
 export function buildOutdatedRevisionGate(facts: CheckoutFacts, phrases: SelectionPhrases): DecisionGate {
-  const what = phrases.plural ? `${facts.outdatedCount} of the selected items are` : `${phrases.determinedCap} is`;
+  const count = facts.outdatedCount;
+  const what = phrases.plural ? `${count} of the selected items ${isOrAre(count)}` : `${phrases.determinedCap} is`;
   return {
     id: 'files.checkout.outdated-revision',
     title: `${phrases.nounCap} not on latest revision`,
@@ -55,39 +56,40 @@ export function buildClaimModeGate(facts: CheckoutFacts, phrases: SelectionPhras
   };
 }
 
-const exclusiveClaim = ({ exclusiveCount }: CheckoutFacts, phrases: SelectionPhrases): GateOption => ({
-  id: 'claim',
-  label: `Check out exclusive ${phrases.noun}`,
-  description: phrases.plural
-    ? `${exclusiveCount} of the selected items are an exclusive type. Claiming them prevents others from working on them until you submit or free them.`
-    : `${phrases.determinedCap} is marked as an exclusive type. Claiming it prevents others from working on it until you submit or free it.`,
-  icon: 'tablerFlag',
-  enabled: true,
-});
+function exclusiveClaim({ exclusiveCount: count }: CheckoutFacts, phrases: SelectionPhrases): GateOption {
+  const what = phrases.plural
+    ? `${count} of the selected items ${isOrAre(count)} an exclusive type`
+    : `${phrases.determinedCap} is marked as an exclusive type`;
+  const them = count === 1 ? 'it' : 'them';
+  return {
+    id: 'claim',
+    label: `Check out exclusive ${phrases.noun}`,
+    description: `${what}. Claiming ${them} prevents others from working on ${them} until you submit or free ${them}.`,
+    icon: 'tablerFlag',
+    enabled: true,
+  };
+}
 
 function claimAndLock(facts: CheckoutFacts, { noun, determined, determinedCap, plural }: SelectionPhrases): GateOption {
-  const what = plural ? `${facts.lockedByOtherCount} selected files are` : `${determinedCap} is`;
+  const count = facts.lockedByOtherCount;
+  const what = plural ? `${counted(count, 'selected file')} ${isOrAre(count)}` : `${determinedCap} is`;
   return {
     id: CLAIM_AND_LOCK,
     label: `Check out and lock ${noun}`,
     description: `Make ${determined} writable and prevent anybody else from submitting changes until you submit or free ${determined}.`,
     icon: 'tablerLock',
-    enabled: !facts.lockedByOtherCount,
-    disabledReason: facts.lockedByOtherCount ? `${what} locked by ${describeLockHolders(facts)}.` : undefined,
+    enabled: !count,
+    disabledReason: count ? `${what} locked by ${describeLockHolders(facts)}.` : undefined,
   };
 }
 
 export function buildLockGate(facts: CheckoutFacts, phrases: SelectionPhrases): DecisionGate {
   const { noun, determined, determinedCap, plural } = phrases;
   const effect = `Prevent others from pushing changes to ${determined} until you unlock ${determined} or submit your changes.`;
-  const refused = plural
-    ? `${facts.lockedByOtherCount} of the selected files are already locked by somebody else, so the server will refuse those.`
-    : `${determinedCap} is already locked by somebody else, so the server will refuse it.`;
-  const sentences = [
-    effect,
-    facts.lockedByOtherCount ? refused : '',
-    facts.factsComplete ? '' : notInspected(facts, 'lock state'),
-  ];
+  const count = facts.lockedByOtherCount;
+  const what = plural ? `${count} of the selected files ${isOrAre(count)}` : `${determinedCap} is`;
+  const refused = `${what} already locked by somebody else, so the server will refuse ${count === 1 ? 'it' : 'those'}.`;
+  const sentences = [effect, count ? refused : '', facts.factsComplete ? '' : notInspected(facts, 'lock state')];
   return {
     id: 'files.lock.confirm',
     title: `Lock ${noun}`,

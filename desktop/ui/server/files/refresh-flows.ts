@@ -5,6 +5,7 @@ import {
   DecisionBroker,
   describePathsSelection,
   FlowSteps,
+  isOrAre,
   LoadingOverlayService,
 } from '../../core/index.ts';
 import { buildServerDataReport, FilesService, findUnknownPaths } from '../../server-data/index.ts';
@@ -82,5 +83,5 @@ export class RefreshFlows {
 function describeRefresh(determined: string, count: number, unknown: number): string {
   if (!unknown) return `Refreshed server data for ${determined}.`;
   if (unknown === count) return `The server has no data for ${determined}.`;
-  return `Refreshed server data. ${unknown} of ${count} items are not on the server.`;
+  return `Refreshed server data. ${unknown} of ${count} items ${isOrAre(unknown)} not on the server.`;
 }

@@ -3,7 +3,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef } from '@angular/material/dialog';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerAlertTriangle, tablerChevronDown, tablerGitMerge } from '@ng-icons/tabler-icons';
-import { AppButtonComponent, consume, DialogFrameComponent, IconButtonComponent } from '../../core/index.ts';
+import { AppButtonComponent, consume, counted, DialogFrameComponent, IconButtonComponent } from '../../core/index.ts';
 import { FilePathComponent, placeAfterKey } from '../../widgets/index.ts';
 import type { StreamSwitchModalData } from './open-stream-modals.ts';
 import { StreamTypeComponent } from './stream-type.component.ts';
@@ -48,7 +48,7 @@ export class StreamSwitchModalComponent {
 
   private readonly streams = [...this.data.streams].sort((a, b) => (a.stream < b.stream ? -1 : 1));
   protected readonly openFilesWarning = this.data.openFileCount
-    ? `${this.data.openFileCount} open ${this.data.openFileCount === 1 ? 'file' : 'files'} — shelve or revert them before switching streams.`
+    ? `${counted(this.data.openFileCount, 'open file')} — shelve or revert them before switching streams.`
     : '';
 
   protected readonly filterText = signal('');

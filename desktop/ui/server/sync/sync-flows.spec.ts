@@ -66,7 +66,7 @@ it('shows what a sync would bring, and brings it', async () => {
   const done = TestBed.inject(XQSyncUIFlowService).syncUIFlow(ann, '1');
   await vi.waitFor(() => expect(document.querySelector('.line')).toBeTruthy());
   expect([textOf(`${id}text-description`), document.querySelector('.line')!.textContent.trim()]).toEqual([
-    'Syncing to Changelist @1 will download 4 Bytes across the following 1 files:',
+    'Syncing to Changelist @1 will download 4 Bytes across the following 1 file:',
     '//depot/main/boat.txt[4 Bytes]',
   ]);
   await click(`${id}clickable-sync`);

@@ -1,9 +1,8 @@
 import { errorTextFor, ErrorCategory } from '../../backend/index.ts';
-import { formatByteStr } from '../../core/index.ts';
+import { counted, formatByteStr } from '../../core/index.ts';
 import type { ProtoXQSyncFileResponse } from '../../schema/index.ts';
 import type { SyncPreview } from '../../server-data/index.ts';
 import type { FileLine } from '../../widgets/index.ts';
-import { countLabel } from '../changelists/pending-changelist.ts';
 
 /** A piece of a sentence. */
 export interface TextPiece {
@@ -36,7 +35,7 @@ export function describeSyncPreview(preview: SyncPreview, changelist: string): T
     ...(target ? [plain('Syncing to Changelist '), target, plain(' will download ')] : [plain('Sync will download ')]),
     strong(formatByteStr(sync.getTotalfilesize())),
     plain(isListed ? ' across the following ' : ' across '),
-    strong(`${sync.getTotalfilecount() || sync.getFilesList().length} files`),
+    strong(counted(Number(sync.getTotalfilecount()) || sync.getFilesList().length, 'file')),
     plain(isListed ? ':' : '.'),
   ];
 }
@@ -58,5 +57,5 @@ export function syncLineOf(file: ProtoXQSyncFileResponse): FileLine {
 export function describeDeletions(preview: SyncPreview): string {
   const lines = preview.getSync().getFilesList().map(syncLineOf);
   const deleted = lines.filter(({ effect }) => effect === 'deleted').length;
-  return deleted ? `${countLabel(deleted)} will be deleted from this workspace.` : '';
+  return deleted ? `${counted(deleted, 'file')} will be deleted from this workspace.` : '';
 }

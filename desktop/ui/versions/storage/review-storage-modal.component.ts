@@ -61,7 +61,7 @@ export class ReviewStorageModalComponent {
   protected readonly nothingToReclaim = this.reclaimable > 0 ? '' : 'Nothing to reclaim';
 
   protected items(count: number): string {
-    return `${formatCount(count)} items`;
+    return `${formatCount(count)} item${count === 1 ? '' : 's'}`;
   }
 
   /** A dash stands for nothing in a table. */

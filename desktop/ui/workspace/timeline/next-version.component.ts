@@ -6,6 +6,7 @@ import {
   ChangeViewStateService,
   CommandId,
   consume,
+  counted,
   joinPath,
   PopupMenuService,
   SystemServiceUiFlow,
@@ -43,6 +44,7 @@ export class NextVersionComponent {
   protected readonly next = inject(NextVersionState);
   protected readonly drop = inject(NextVersionDrop);
 
+  protected readonly counted = counted;
   protected readonly count = computed(() => this.next.files().length);
   protected readonly hasManyChanges = computed(() => this.count() > MANY_CHANGES);
   protected readonly isStaging = computed(() => this.ovkWorkspaceService.isStageRunning(this.workspace.workdir()));
