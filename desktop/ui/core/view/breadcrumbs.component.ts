@@ -80,7 +80,8 @@ export class BreadcrumbsComponent {
   readonly crumbs = input<Crumb[]>([]);
   readonly showOpenInFinder = input(false);
   readonly showOpenTerminal = input(false);
-  readonly terminalContext = input<TerminalContext>();
+  /** Asked when a terminal opens, since people sign in and out meanwhile. */
+  readonly terminalContext = input<() => TerminalContext | undefined>();
   readonly clickOnCrumb = output<Crumb>();
   readonly clickOnSeparator = output<Crumb>();
   readonly dragHoverNavigate = output<Crumb>();
@@ -114,7 +115,7 @@ export class BreadcrumbsComponent {
     consume(event);
     const path = this.crumbs().at(-1)?.path;
     if (!path) return;
-    openTerminalAt(path, this.terminalContext()).catch(this.showFailure);
+    openTerminalAt(path, this.terminalContext()?.()).catch(this.showFailure);
   }
 
   private readonly showFailure = (error: unknown): void => showErrorSnackbar(this.snackBar, errorToMessage(error));

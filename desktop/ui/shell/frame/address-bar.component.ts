@@ -54,7 +54,7 @@ const terminalFlag = '$terminal';
             [crumbs]="crumbs()"
             [showOpenInFinder]="true"
             [showOpenTerminal]="showOpenTerminal()"
-            [terminalContext]="terminal.getTerminalContext()"
+            [terminalContext]="getTerminalContext"
             (clickOnCrumb)="navigateToBreadcrumb($event)"
             (dragHoverNavigate)="navigateToBreadcrumb($event)"
             (clickOnSeparator)="clickSeperator($event)"
@@ -85,7 +85,7 @@ export class AddressBarComponent {
   private readonly featureFlagsService = inject(FeatureFlagsService);
   private readonly volumesService = inject(VolumesService);
   private readonly subfolders = inject(SubfolderMenu);
-  protected readonly terminal = inject(TerminalContextService);
+  protected readonly getTerminalContext = inject(TerminalContextService).getTerminalContext;
 
   private readonly crashReports = inject(CrashReportClient);
 

@@ -11,7 +11,7 @@ export class TerminalContextService {
   private readonly connections = inject(ConnectionService);
 
   /** Nothing outside a workspace; the emoji alone while nobody is signed in. */
-  getTerminalContext(): TerminalContext | undefined {
+  readonly getTerminalContext = (): TerminalContext | undefined => {
     const { isInWorkspace, workspacePath } = this.diskNavigationService.getCurrentNavigation();
     if (!isInWorkspace) return undefined;
     const emoji = this.workspacesService.getWorkspaces().get(canonicalPath(workspacePath))?.emoji.value ?? '';
@@ -25,5 +25,5 @@ export class TerminalContextService {
       stream: this.connections.getInfo(workspacePath)?.getContents().getInfo()?.getClientstream() ?? '',
       emoji,
     };
-  }
+  };
 }
