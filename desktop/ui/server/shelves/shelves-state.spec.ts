@@ -12,6 +12,7 @@ import { ChangelistsService } from '../../server-data/index.ts';
 import { HeldBackEnd } from '../../testing/held-back-end.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { signIn } from '../../testing/signed-in.ts';
+import { CodeReviewService } from '../review/index.ts';
 import { ShelvedFilter } from './shelf-rules.ts';
 import { ShelvesState } from './shelves-state.ts';
 
@@ -94,6 +95,26 @@ it('selects files on one shelf at a time, and forgets shelves that are gone', as
     false,
     false,
   ]);
+});
+
+it('looks up the reviews of what people see first, and of an old list no more', async () => {
+  const reviews = TestBed.inject(CodeReviewService);
+  await list(0);
+  vi.spyOn(reviews, 'isCodeReviewAvailable').mockReturnValue(true);
+  const asked: string[] = [];
+  const answers: (() => void)[] = [];
+  vi.spyOn(reviews, 'probeReviewIdsForCls').mockImplementation((_, numbers) => {
+    asked.push(`${numbers[0]} … ${numbers.at(-1)}`);
+    return new Promise((resolve) => answers.push(resolve));
+  });
+  state.search.set('@4');
+  const refresh = () => void TestBed.inject(ChangelistsService).requestShelvedChangelists(W);
+  refresh();
+  await list(40);
+  refresh();
+  await list(39);
+  for (const answer of answers) answer();
+  await vi.waitFor(() => expect(asked).toEqual(['4 … 12', '4 … 13', '15 … 31']));
 });
 
 it('shows nothing once the session is over', async () => {

@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, signal } from '@angular/core';
+import { computed, DestroyRef, inject, Injectable, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ConnectionService } from '../../connection/index.ts';
 import {
@@ -21,6 +21,8 @@ import { CodeReviewService } from '../review/index.ts';
 import { filterShelves, searchShelves, type ShelfFacts, ShelvedFilter } from './shelf-rules.ts';
 
 const _SHELVES_BATCH_SIZE = 128;
+/** Shelves whose reviews are looked up before the next ones. */
+const REVIEWS_AT_A_TIME = 16;
 
 type Shelf = ProtoXQChangesResponse;
 
@@ -41,6 +43,7 @@ export class ShelvesState {
   private readonly connectionService = inject(ConnectionService);
   private readonly changelistsService = inject(ChangelistsService);
   private readonly codeReviewService = inject(CodeReviewService);
+  private readonly view = inject(DestroyRef);
 
   private readonly activeNav = signal(this.diskNavigationService.getCurrentNavigation());
   readonly workdir = computed(() => this.activeNav().workspacePath);
@@ -60,6 +63,8 @@ export class ShelvesState {
   private readonly user = signal('');
   /** Grows with every news of reviews, of which the service keeps the facts. */
   private readonly reviewNews = signal(0);
+  /** Counts up whenever a look-up of reviews is out of date. */
+  private reviewRun = 0;
   readonly showReviewStatusDot = signal(inject(FeatureFlagsService).isActive(REVIEW_STATUS_FLAG));
   private readonly checkedOut = signal<ReadonlySet<string>>(new Set());
 
@@ -210,10 +215,15 @@ export class ShelvesState {
     await this.probeReviews(false);
   }
 
+  /** Those that nothing is known of come first, and what people see before the rest. */
   private async probeReviews(force: boolean): Promise<void> {
-    const numbers = this.shelves().map((shelf) => shelf.getChange());
-    if (this.codeReviewService.isCodeReviewAvailable(this.workdir()))
-      await this.codeReviewService.probeReviewIdsForCls(this.workdir(), numbers, force);
+    const [reviews, workdir, run] = [this.codeReviewService, this.workdir(), ++this.reviewRun];
+    if (!reviews.isCodeReviewAvailable(workdir)) return;
+    const numbers = [...new Set([...this.displayed(), ...this.shelves()])].map((shelf) => shelf.getChange());
+    const isKnown = (number: string): boolean => reviews.getReviewIdForCl(workdir, number) !== null;
+    const waiting = [...numbers.filter((number) => !isKnown(number)), ...numbers.filter(isKnown)];
+    while (waiting.length && run === this.reviewRun && !this.view.destroyed)
+      await reviews.probeReviewIdsForCls(workdir, waiting.splice(0, REVIEWS_AT_A_TIME), force);
   }
 
   private findCheckedOut(): void {
@@ -223,6 +233,7 @@ export class ShelvesState {
   }
 
   private reset(): void {
+    this.reviewRun++;
     this.shelves.set([]);
     this.expanded.set(new Set());
     this.details.set(new Map());
