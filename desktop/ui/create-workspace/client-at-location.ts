@@ -3,17 +3,19 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { map } from 'rxjs';
 import { cmdDescribeConfig } from '../backend/index.ts';
 import { ConsolidatedServerService } from '../connection/index.ts';
-import { canonicalPath } from '../core/index.ts';
+import { basename, canonicalPath, fileExistsSync, joinPath, ownFolder, parentPath } from '../core/index.ts';
+import { createButtonLabel } from './create-button-label.ts';
 import type { CreateWorkspaceSession } from './create-workspace-model.ts';
+import { WorkspacePlace } from './workspace-place.ts';
 
 /** A client without a stream works on depots of the older kind. */
 export const isClassic = (stream: string): boolean => stream.split('/').length < 2;
 
 /**
- * Tells at any time which client workspace has its root in a folder, and with which server its settings work. To be
- * called where a dialog is made; it has all clients looked for.
+ * Tells at any time which client workspace has its root in a folder, and with which server its settings work. It has all
+ * clients looked for.
  */
-export function watchClientAt(folder: Signal<string>) {
+function watchClientAt(folder: Signal<string>) {
   const servers = inject(ConsolidatedServerService);
   const news = servers.onUpdateClientList$.pipe(map(() => new Map(servers.getClientsByRoot())));
   const clients = toSignal(news, { initialValue: new Map(servers.getClientsByRoot()) });
@@ -32,14 +34,30 @@ export function watchClientAt(folder: Signal<string>) {
   };
 }
 
-export type ClientAtLocation = ReturnType<typeof watchClientAt>;
-
-/** What a session says of the client that is there already. */
-export function sessionClient({ client }: ClientAtLocation) {
-  const found = client();
+/** Where a new client workspace will be, begun on a folder or on none. To be called where a dialog is made. */
+export function placeNewClient(workdir: string | undefined) {
+  const start = workdir ? { folder: parentPath(workdir), name: basename(workdir) } : { folder: ownFolder() };
+  const place = new WorkspacePlace({ ...start, withoutBlanks: true });
+  const atLocation = watchClientAt(place.target);
+  /** A folder that has local versions already stays where it is. */
+  const isNewOrvikWorkspace = !workdir || !fileExistsSync(joinPath(workdir, '.orvik'));
   return {
-    hasClientAtLocation: found !== undefined,
-    isClassicDepotClient: found !== undefined && isClassic(found.getStream()),
-    clientName: found?.getClient(),
-  } satisfies Partial<CreateWorkspaceSession>;
+    place,
+    atLocation,
+    isNewOrvikWorkspace,
+    createLabel: computed(() => createButtonLabel(isNewOrvikWorkspace, atLocation.client() !== undefined)),
+    /** What a session says of all this. */
+    session() {
+      const client = atLocation.client();
+      return {
+        isNewOrvikWorkspace,
+        name: place.trimmedName(),
+        parentDir: place.folder(),
+        includeNameInPath: place.includeName(),
+        hasClientAtLocation: client !== undefined,
+        isClassicDepotClient: client !== undefined && isClassic(client.getStream()),
+        clientName: client?.getClient(),
+      } satisfies Partial<CreateWorkspaceSession>;
+    },
+  };
 }

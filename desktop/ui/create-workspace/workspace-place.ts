@@ -1,5 +1,5 @@
 import { computed, signal } from '@angular/core';
-import { basename, joinPath, ownFolder, parentPath } from '../core/index.ts';
+import { basename, joinPath } from '../core/index.ts';
 import { maxWorkspaceNameLengthFor } from './create-workspace-validation.ts';
 import { generateWorkspaceName } from './workspace-name.ts';
 
@@ -30,10 +30,4 @@ export class WorkspacePlace {
   rename(name: string): void {
     this.given.set(this.withoutBlanks ? name.replaceAll(' ', '_') : name);
   }
-}
-
-/** The place of a workspace that gets a client of its name, begun on a folder or on none. */
-export function placeOnServer(workdir: string | undefined): WorkspacePlace {
-  const start = workdir ? { folder: parentPath(workdir), name: basename(workdir) } : { folder: ownFolder() };
-  return new WorkspacePlace({ ...start, withoutBlanks: true });
 }

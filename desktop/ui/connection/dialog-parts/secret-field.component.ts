@@ -1,48 +1,46 @@
 import { Component, input, model, output } from '@angular/core';
 import { provideIcons } from '@ng-icons/core';
 import { featherEye, featherEyeOff } from '@ng-icons/feather-icons';
-import { IconButtonComponent } from '../../core/index.ts';
+import { IconButtonComponent, LabelledFieldComponent } from '../../core/index.ts';
 
 /** A field for a password, which can be read only for the asking. */
 @Component({
   selector: 'orvik-secret-field',
-  imports: [IconButtonComponent],
+  imports: [IconButtonComponent, LabelledFieldComponent],
   viewProviders: [provideIcons({ featherEye, featherEyeOff })],
   template: `
-    <label class="label" [for]="fieldId()">{{ label() }}</label>
-    <div class="box">
-      <input
-        #field
-        class="field"
-        spellcheck="false"
-        [id]="fieldId()"
-        [class.with-toggle]="toggleId()"
-        [type]="isVisible() ? 'text' : 'password'"
-        [autocomplete]="autocomplete()"
-        [value]="value()"
-        [attr.aria-invalid]="!!error()"
-        [attr.aria-describedby]="error() ? errorId() : null"
-        (focus)="field.select()"
-        (input)="value.set(field.value)"
-        (keydown.enter)="entered.emit()"
-        (blur)="left.emit()"
-      />
-      @if (toggleId()) {
-        <button
-          tabindex="-1"
-          [id]="toggleId()"
-          [iconButton]="isVisible() ? 'Hide password' : 'Show password'"
-          [hint]="isVisible() ? 'Hide Password' : 'Show Password'"
-          [matTooltipShowDelay]="250"
-          [icon]="isVisible() ? 'featherEyeOff' : 'featherEye'"
-          (mousedown)="$event.preventDefault()"
-          (click)="$event.stopPropagation(); isVisible.set(!isVisible())"
-        ></button>
-      }
-    </div>
-    @if (error()) {
-      <p class="field-error custom-animate-wiggle" [id]="errorId()">{{ error() }}</p>
-    }
+    <orvik-labelled-field [fieldId]="fieldId()" [label]="label()" [error]="error()" [errorId]="errorId()">
+      <div class="box">
+        <input
+          #field
+          class="field"
+          spellcheck="false"
+          [id]="fieldId()"
+          [class.with-toggle]="toggleId()"
+          [type]="isVisible() ? 'text' : 'password'"
+          [autocomplete]="autocomplete()"
+          [value]="value()"
+          [attr.aria-invalid]="!!error()"
+          [attr.aria-describedby]="error() ? errorId() : null"
+          (focus)="field.select()"
+          (input)="value.set(field.value)"
+          (keydown.enter)="entered.emit()"
+          (blur)="left.emit()"
+        />
+        @if (toggleId()) {
+          <button
+            tabindex="-1"
+            [id]="toggleId()"
+            [iconButton]="isVisible() ? 'Hide password' : 'Show password'"
+            [hint]="isVisible() ? 'Hide Password' : 'Show Password'"
+            [matTooltipShowDelay]="250"
+            [icon]="isVisible() ? 'featherEyeOff' : 'featherEye'"
+            (mousedown)="$event.preventDefault()"
+            (click)="$event.stopPropagation(); isVisible.set(!isVisible())"
+          ></button>
+        }
+      </div>
+    </orvik-labelled-field>
   `,
   styles: `
     :host {

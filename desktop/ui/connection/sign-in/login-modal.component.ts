@@ -1,8 +1,16 @@
-import { afterNextRender, Component, computed, ElementRef, inject, Injector, signal } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  signal,
+  viewChildren,
+} from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef, type MatDialog } from '@angular/material/dialog';
-import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
-import { tablerCloudLock, tablerCloudOff, tablerExternalLink, tablerInfoCircle } from '@ng-icons/tabler-icons';
+import { tablerCloudLock, tablerCloudOff, tablerExternalLink } from '@ng-icons/tabler-icons';
 import { logInvokeCliError } from '../../backend/index.ts';
 import {
   AppButtonComponent,
@@ -51,16 +59,15 @@ type Field = 'port' | 'user' | 'password';
     AppButtonComponent,
     ChoiceFieldComponent,
     DialogFrameComponent,
-    MatTooltip,
     OutsidePageDirective,
     NgIcon,
     NoticeComponent,
     SecretFieldComponent,
   ],
-  viewProviders: [provideIcons({ tablerCloudLock, tablerCloudOff, tablerExternalLink, tablerInfoCircle })],
+  viewProviders: [provideIcons({ tablerCloudLock, tablerCloudOff, tablerExternalLink })],
   templateUrl: './login-modal.component.html',
   styleUrl: './login-modal.component.css',
-  host: { '[class.ovk-dropdown-open]': 'openList() !== undefined' },
+  host: { '[class.ovk-dropdown-open]': 'isListOpen()' },
 })
 export class LoginModalComponent {
   protected readonly data = inject<LoginModalData>(MAT_DIALOG_DATA);
@@ -85,7 +92,8 @@ export class LoginModalComponent {
   private readonly typedPort = signal<string | undefined>(undefined);
   /** What the list of users is narrowed down by; picking one of them doesn't narrow it further. */
   private readonly wantedUser = signal('');
-  protected readonly openList = signal<'port' | 'user' | undefined>(undefined);
+  private readonly choices = viewChildren(ChoiceFieldComponent);
+  protected readonly isListOpen = computed(() => this.choices().some((choice) => choice.isShown()));
   protected readonly ports = computed(() => filterPorts(this.usersByPort(), this.typedPort()));
   protected readonly users = computed(() => filterUsers(this.usersByPort(), this.xqport(), this.wantedUser()));
 
@@ -123,7 +131,6 @@ export class LoginModalComponent {
     this.showPortError.update((isShown) => isShown && !this.xqport());
     this.showUserError.update((isShown) => isShown && !this.xquser());
     if (isPortTouched || isUserTouched) return;
-    this.openList.set(undefined);
     // What the caller didn't ask for is a guess, which the person may want to change first.
     this.focusOnceDrawn(!port ? 'port' : !user ? 'user' : 'password');
   }
@@ -139,11 +146,10 @@ export class LoginModalComponent {
   protected typePort(text: string): void {
     this.setPort(text);
     this.typedPort.set(text);
-    this.openXQPortDropdown();
   }
 
   /** Another server has other users. */
-  private setPort(port: string): void {
+  protected setPort(port: string): void {
     this.xqport.set(port);
     this.wantedUser.set(this.xquser());
   }
@@ -151,29 +157,6 @@ export class LoginModalComponent {
   protected typeUser(text: string): void {
     this.xquser.set(text);
     this.wantedUser.set(text);
-    this.openXQUserDropdown();
-  }
-
-  protected openXQPortDropdown(): void {
-    this.openList.set(this.ports().length ? 'port' : undefined);
-  }
-
-  protected openXQUserDropdown(): void {
-    this.openList.set(this.users().length ? 'user' : undefined);
-  }
-
-  protected onSelectXQPort(port: string): void {
-    this.setPort(port);
-    this.closeAllDropdowns();
-  }
-
-  protected onSelectXQUser(user: string): void {
-    this.xquser.set(user);
-    this.closeAllDropdowns();
-  }
-
-  protected closeAllDropdowns(): void {
-    this.openList.set(undefined);
   }
 
   /** Nobody has to pass a field that isn't there. */
@@ -197,7 +180,6 @@ export class LoginModalComponent {
   }
 
   protected onSignIn(): void {
-    this.closeAllDropdowns();
     if (this.validate()) this.close(true);
     else this.focus(this.showPortError() ? 'port' : this.showUserError() ? 'user' : 'password');
   }

@@ -1,9 +1,20 @@
 import { CdkConnectedOverlay, CdkOverlayOrigin, type ConnectedPosition } from '@angular/cdk/overlay';
-import { afterNextRender, Component, computed, inject, Injector, input, linkedSignal, output } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  inject,
+  Injector,
+  input,
+  linkedSignal,
+  output,
+  signal,
+} from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerCheck, tablerMenuDeep } from '@ng-icons/tabler-icons';
 import { IconButtonComponent } from './icon-button.component.ts';
+import { LabelledFieldComponent } from './labelled-field.component.ts';
 
 const below: ConnectedPosition = { originX: 'start', originY: 'bottom', overlayX: 'start', overlayY: 'top' };
 const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: 'start', overlayY: 'bottom' };
@@ -24,57 +35,65 @@ const MORE_ENTRIES = 100;
 
 /**
  * A field with a list of what it may hold, for the pointer and the keyboard alike. People can type something else too,
- * unless it takes nothing but the entries. Its holder decides when the list is open.
+ * unless it takes nothing but the entries.
  */
 @Component({
   selector: 'orvik-choice-field',
-  imports: [CdkConnectedOverlay, CdkOverlayOrigin, IconButtonComponent, NgIcon],
+  imports: [CdkConnectedOverlay, CdkOverlayOrigin, IconButtonComponent, LabelledFieldComponent, NgIcon],
   viewProviders: [provideIcons({ phosphorCircleNotch, tablerCheck, tablerMenuDeep })],
   template: `
-    <div class="box" cdkOverlayOrigin #origin="cdkOverlayOrigin" #box>
-      @if (isBusy() && !value()) {
-        <ng-icon class="icon small before spinner" name="phosphorCircleNotch" />
-      } @else if (icon() && value()) {
-        <ng-icon class="icon small before" [svg]="icon()" />
-      }
-      <input
-        #field
-        class="field"
-        role="combobox"
-        aria-haspopup="listbox"
-        autocomplete="off"
-        autocapitalize="off"
-        spellcheck="false"
-        [id]="fieldId()"
-        [attr.name]="fieldName()"
-        [class.sensitive-data]="!onlyOptions()"
-        [class.with-button]="hasButton()"
-        [class.with-icon]="icon() || isBusy()"
-        [readOnly]="onlyOptions()"
-        [value]="value()"
-        [attr.aria-expanded]="isShown()"
-        [attr.aria-controls]="isShown() ? listId() : null"
-        [attr.aria-activedescendant]="isShown() && active() >= 0 ? optionId(active()) : null"
-        [attr.aria-description]="help() || null"
-        [attr.aria-invalid]="!!errorId()"
-        [attr.aria-describedby]="errorId() || null"
-        (focus)="onlyOptions() || field.select()"
-        (click)="onlyOptions() && opened.emit()"
-        (input)="active.set(-1); typed.emit(field.value)"
-        (keydown)="keydown($event)"
-      />
-      @if (hasButton()) {
-        <button
-          tabindex="-1"
-          icon="tablerMenuDeep"
-          [id]="idStem() + '-dropdown'"
-          [iconButton]="listLabel()"
-          [disabled]="!options().length && !emptyText()"
-          (mousedown)="$event.preventDefault()"
-          (click)="opened.emit()"
-        ></button>
-      }
-    </div>
+    <orvik-labelled-field
+      [fieldId]="inputId()"
+      [label]="label()"
+      [help]="help()"
+      [error]="error()"
+      [errorId]="errorId()"
+    >
+      <div class="box" cdkOverlayOrigin #origin="cdkOverlayOrigin" #box>
+        @if (isBusy() && !value()) {
+          <ng-icon class="icon small before spinner" name="phosphorCircleNotch" />
+        } @else if (icon() && value()) {
+          <ng-icon class="icon small before" [svg]="icon()" />
+        }
+        <input
+          #field
+          class="field"
+          role="combobox"
+          aria-haspopup="listbox"
+          autocomplete="off"
+          autocapitalize="off"
+          spellcheck="false"
+          [id]="inputId()"
+          [attr.name]="fieldName()"
+          [class.sensitive-data]="!onlyOptions()"
+          [class.with-button]="hasButton()"
+          [class.with-icon]="icon() || isBusy()"
+          [readOnly]="onlyOptions()"
+          [value]="value()"
+          [attr.aria-expanded]="isShown()"
+          [attr.aria-controls]="isShown() ? listId() : null"
+          [attr.aria-activedescendant]="isShown() && active() >= 0 ? optionId(active()) : null"
+          [attr.aria-description]="help() || null"
+          [attr.aria-invalid]="!!error()"
+          [attr.aria-describedby]="error() ? errorId() : null"
+          (focus)="onlyOptions() || field.select()"
+          (click)="onlyOptions() && open()"
+          (input)="type(field.value)"
+          (keydown)="keydown($event)"
+        />
+        @if (hasButton()) {
+          <button
+            tabindex="-1"
+            icon="tablerMenuDeep"
+            [id]="idStem() + '-dropdown'"
+            [iconButton]="listLabel()"
+            [disabled]="!options().length && !emptyText()"
+            (mousedown)="$event.preventDefault()"
+            (click)="isOpen() ? close() : open()"
+          ></button>
+        }
+      </div>
+    </orvik-labelled-field>
     <ng-template
       cdkConnectedOverlay
       [cdkConnectedOverlayOrigin]="origin"
@@ -82,7 +101,7 @@ const MORE_ENTRIES = 100;
       [cdkConnectedOverlayPositions]="opensAbove() ? [above, below] : [below, above]"
       [cdkConnectedOverlayWidth]="box.offsetWidth"
       [cdkConnectedOverlayDisableClose]="true"
-      (overlayOutsideClick)="box.contains($any($event.target)) || closed.emit()"
+      (overlayOutsideClick)="box.contains($any($event.target)) || close()"
       (attach)="scrollToActive()"
     >
       <div
@@ -188,10 +207,14 @@ const MORE_ENTRIES = 100;
 export class ChoiceFieldComponent {
   private readonly injector = inject(Injector);
 
-  readonly fieldId = input.required<string>();
-  readonly fieldName = input<string>();
-  /** What the ids of the button and of the entries begin with. */
+  /** What the ids of the field, the button, the list and the entries begin with. */
   readonly idStem = input.required<string>();
+  /** Element id of the field itself, when it doesn't follow from the others. */
+  readonly fieldId = input('');
+  readonly label = input.required<string>();
+  /** Stands beside the label as a tooltip, and is what a screen reader says besides it. */
+  readonly help = input('');
+  readonly fieldName = input<string>();
   readonly listLabel = input.required<string>();
   readonly hasButton = input(true);
   readonly opensAbove = input(false);
@@ -199,8 +222,8 @@ export class ChoiceFieldComponent {
   readonly onlyOptions = input(false);
   readonly value = input.required<string>();
   readonly options = input.required<readonly string[]>();
-  readonly isOpen = input.required<boolean>();
-  /** Element id of what is said of a wrong value; empty while the value will do. */
+  /** What is wrong with the value; empty while it will do. */
+  readonly error = input('');
   readonly errorId = input('');
   /** Markup of an icon before the text. */
   readonly icon = input('');
@@ -212,18 +235,19 @@ export class ChoiceFieldComponent {
   readonly emptyId = input('');
   /** How high the list may become. */
   readonly height = input<string>();
-  /** What a screen reader says of the field besides its label. */
-  readonly help = input('');
   readonly typed = output<string>();
   readonly picked = output<string>();
+  /** The list opens. */
   readonly opened = output();
-  readonly closed = output();
   /** The Enter key was pressed, and not for an entry of the list. */
   readonly entered = output();
 
   protected readonly above = above;
   protected readonly below = below;
-  protected readonly isShown = computed(
+  protected readonly inputId = computed(() => this.fieldId() || `${this.idStem()}-input`);
+  protected readonly isOpen = signal(false);
+  /** An open list that has nothing to say isn't there for people. */
+  readonly isShown = computed(
     () => this.isOpen() && (this.options().length > 0 || (this.emptyText() !== '' && !this.isBusy())),
   );
   protected readonly listId = computed(() => `${this.idStem()}-list`);
@@ -235,6 +259,21 @@ export class ChoiceFieldComponent {
 
   private readonly drawnCount = linkedSignal({ source: this.options, computation: () => MORE_ENTRIES });
   protected readonly drawn = computed(() => this.options().slice(0, this.drawnCount()));
+
+  protected open(): void {
+    this.isOpen.set(true);
+    this.opened.emit();
+  }
+
+  protected close(): void {
+    this.isOpen.set(false);
+  }
+
+  protected type(text: string): void {
+    this.active.set(-1);
+    this.typed.emit(text);
+    this.isOpen.set(true);
+  }
 
   protected optionId(index: number): string {
     return this.lookOf()(this.options()[index]!)?.id ?? `${this.idStem()}-option-${index}`;
@@ -248,19 +287,21 @@ export class ChoiceFieldComponent {
   protected pick(event: Event, index: number): void {
     event.stopPropagation();
     const option = this.options()[index]!;
-    if (!this.lookOf()(option)?.disabled) this.picked.emit(option);
+    if (this.lookOf()(option)?.disabled) return;
+    this.picked.emit(option);
+    this.close();
   }
 
   protected keydown(event: KeyboardEvent): void {
-    if (event.key === 'Tab') return this.closed.emit();
+    if (event.key === 'Tab') return this.close();
     if (!(this.isShown() ? this.keydownOpen(event) : this.keydownClosed(event.key))) return;
     event.preventDefault();
     event.stopPropagation();
   }
 
   private keydownClosed(key: string): boolean {
-    if (key === 'Enter') this.entered.emit();
-    else if (key === 'ArrowDown' || (this.onlyOptions() && (key === 'ArrowUp' || key === ' '))) this.opened.emit();
+    if (key === 'Enter') this.enter();
+    else if (key === 'ArrowDown' || (this.onlyOptions() && (key === 'ArrowUp' || key === ' '))) this.open();
     else return false;
     return true;
   }
@@ -268,10 +309,10 @@ export class ChoiceFieldComponent {
   private keydownOpen(event: KeyboardEvent): boolean {
     const { key } = event;
     const last = this.options().length - 1;
-    if (key === 'Escape') this.closed.emit();
+    if (key === 'Escape') this.close();
     else if (key === 'ArrowDown') this.moveTo(Math.min(this.active() + 1, last));
     else if (key === 'ArrowUp') this.moveTo(Math.max(this.active() - 1, 0));
-    else if (key === 'Enter' && this.active() < 0) this.entered.emit();
+    else if (key === 'Enter' && this.active() < 0) this.enter();
     else if (key === 'Enter' || (this.onlyOptions() && key === ' ')) this.pick(event, this.active());
     else if (!this.onlyOptions()) return false;
     else if (key === 'Home') this.moveTo(0);
@@ -279,6 +320,11 @@ export class ChoiceFieldComponent {
     else if (key.length === 1) this.moveTo(this.nextBeginningWith(key));
     else return false;
     return true;
+  }
+
+  private enter(): void {
+    this.close();
+    this.entered.emit();
   }
 
   private nextBeginningWith(letter: string): number {

@@ -1,43 +1,40 @@
 import { Component, computed, input, model, output } from '@angular/core';
-import { MatTooltip } from '@angular/material/tooltip';
-import { NgIcon, provideIcons } from '@ng-icons/core';
+import { provideIcons } from '@ng-icons/core';
 import { tablerRefresh } from '@ng-icons/tabler-icons';
+import { IconButtonComponent, LabelledFieldComponent } from '../../core/index.ts';
 import { generateWorkspaceName } from '../workspace-name.ts';
 
 /** The name of a new workspace, and another one for the asking. */
 @Component({
   selector: 'orvik-workspace-name-field',
-  imports: [MatTooltip, NgIcon],
+  imports: [IconButtonComponent, LabelledFieldComponent],
   viewProviders: [provideIcons({ tablerRefresh })],
   template: `
-    <label class="label" [for]="id()">Workspace Name</label>
-    <div class="with-action">
-      <input
-        #field
-        class="field sensitive-data"
-        autocomplete="off"
-        spellcheck="false"
-        [id]="id()"
-        [value]="name()"
-        [maxLength]="maxLength()"
-        [disabled]="isFixed()"
-        (focus)="field.select()"
-        (input)="name.set(field.value)"
-        (keydown.enter)="entered.emit()"
-      />
-      @if (!isFixed()) {
-        <button
-          type="button"
-          class="button icon-only transparent"
-          aria-label="Generate new workspace name"
-          matTooltip="Generate new workspace name"
-          [id]="id() + '-refresh'"
-          (click)="onRecreateWorkspaceName($event)"
-        >
-          <ng-icon class="icon small" name="tablerRefresh" />
-        </button>
-      }
-    </div>
+    <orvik-labelled-field label="Workspace Name" [fieldId]="id()">
+      <div class="with-action">
+        <input
+          #field
+          class="field sensitive-data"
+          autocomplete="off"
+          spellcheck="false"
+          [id]="id()"
+          [value]="name()"
+          [maxLength]="maxLength()"
+          [disabled]="isFixed()"
+          (focus)="field.select()"
+          (input)="name.set(field.value)"
+          (keydown.enter)="entered.emit()"
+        />
+        @if (!isFixed()) {
+          <button
+            iconButton="Generate new workspace name"
+            icon="tablerRefresh"
+            [id]="id() + '-refresh'"
+            (click)="onRecreateWorkspaceName($event)"
+          ></button>
+        }
+      </div>
+    </orvik-labelled-field>
   `,
   styleUrl: './with-action.css',
 })

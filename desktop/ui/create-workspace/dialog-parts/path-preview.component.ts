@@ -1,13 +1,12 @@
 import { Component, computed, inject, input, model } from '@angular/core';
-import { MatTooltip } from '@angular/material/tooltip';
-import { NgIcon, provideIcons } from '@ng-icons/core';
+import { provideIcons } from '@ng-icons/core';
 import { octFileDirectoryFill } from '@ng-icons/octicons';
-import { tidyPath, OpenDialogService, sep, toNativePath } from '../../core/index.ts';
+import { IconButtonComponent, tidyPath, OpenDialogService, sep, toNativePath } from '../../core/index.ts';
 
 /** Shows where a workspace will be, and lets people choose another place. */
 @Component({
   selector: 'orvik-workspace-path-preview',
-  imports: [MatTooltip, NgIcon],
+  imports: [IconButtonComponent],
   viewProviders: [provideIcons({ octFileDirectoryFill })],
   template: `
     <span class="label">Workspace Path</span>
@@ -20,15 +19,11 @@ import { tidyPath, OpenDialogService, sep, toNativePath } from '../../core/index
       </p>
       @if (!isFixed()) {
         <button
-          type="button"
-          class="button icon-only transparent"
-          aria-label="Choose workspace directory"
-          matTooltip="Choose workspace directory"
+          iconButton="Choose workspace directory"
+          icon="octFileDirectoryFill"
           [id]="'id-orvik-' + dialog() + '-clickable-choose-directory'"
           (click)="openDirectoryDialog($event)"
-        >
-          <ng-icon class="icon small" name="octFileDirectoryFill" />
-        </button>
+        ></button>
       }
     </div>
   `,

@@ -2,14 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, type MatDialog, MatDialogRef } from '@angular/material/dialog';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerExternalLink } from '@ng-icons/tabler-icons';
-import {
-  AppButtonComponent,
-  canonicalPath,
-  DialogFrameComponent,
-  openDialog,
-  OutsideLinks,
-  OutsidePageDirective,
-} from '../../core/index.ts';
+import { canonicalPath, openDialog, OutsideLinks, OutsidePageDirective } from '../../core/index.ts';
 import {
   CLIENT_AT_LOCATION,
   ILLEGAL_NAME,
@@ -17,7 +10,8 @@ import {
   validateWorkspaceName,
 } from '../create-workspace-validation.ts';
 import { ClientNoticeComponent } from '../dialog-parts/client-notice.component.ts';
-import { type DialogProblem, ErrorBannerComponent } from '../dialog-parts/error-banner.component.ts';
+import { CreationFrameComponent } from '../dialog-parts/creation-frame.component.ts';
+import type { DialogProblem } from '../dialog-parts/error-banner.component.ts';
 import { PlaceFieldsComponent } from '../dialog-parts/place-fields.component.ts';
 import { WorkspacePlace } from '../workspace-place.ts';
 
@@ -46,15 +40,7 @@ export interface LocalWorkspaceDialogResult {
 /** Asks for name and folder of a workspace without a server. */
 @Component({
   selector: 'app-local-workspace-dialog',
-  imports: [
-    AppButtonComponent,
-    ClientNoticeComponent,
-    DialogFrameComponent,
-    ErrorBannerComponent,
-    NgIcon,
-    OutsidePageDirective,
-    PlaceFieldsComponent,
-  ],
+  imports: [ClientNoticeComponent, CreationFrameComponent, NgIcon, OutsidePageDirective, PlaceFieldsComponent],
   viewProviders: [provideIcons({ tablerExternalLink })],
   templateUrl: './local-workspace-dialog.component.html',
   styles: `
@@ -68,7 +54,7 @@ export interface LocalWorkspaceDialogResult {
 })
 export class LocalWorkspaceDialogComponent {
   protected readonly data = inject<LocalWorkspaceDialogData>(MAT_DIALOG_DATA);
-  protected readonly dialogRef = inject<MatDialogRef<unknown, LocalWorkspaceDialogResult>>(MatDialogRef);
+  private readonly dialogRef = inject<MatDialogRef<unknown, LocalWorkspaceDialogResult>>(MatDialogRef);
   private readonly links = inject(OutsideLinks);
 
   protected readonly place = new WorkspacePlace({

@@ -1,8 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef, type MatDialog } from '@angular/material/dialog';
-import { MatTooltip } from '@angular/material/tooltip';
-import { NgIcon, provideIcons } from '@ng-icons/core';
-import { tablerInfoCircle } from '@ng-icons/tabler-icons';
 import { AppButtonComponent, ChoiceFieldComponent, DialogFrameComponent, openDialog } from '../../core/index.ts';
 import { charsetKeys, CHARSET_LABELS, normalizeCharset } from './charset-labels.ts';
 
@@ -21,8 +18,7 @@ export interface CharsetModalResult {
 
 @Component({
   selector: 'app-charset-modal',
-  imports: [AppButtonComponent, ChoiceFieldComponent, DialogFrameComponent, MatTooltip, NgIcon],
-  viewProviders: [provideIcons({ tablerInfoCircle })],
+  imports: [AppButtonComponent, ChoiceFieldComponent, DialogFrameComponent],
   template: `
     <orvik-dialog-frame
       closeId="id-orvik-login-modal-clickable-charset-close"
@@ -33,27 +29,18 @@ export interface CharsetModalResult {
       @if (data.infoMessage) {
         <p class="dialog-note" id="id-orvik-login-modal-comparable-charset-info" [innerHTML]="data.infoMessage"></p>
       }
-      <div>
-        <span class="label">
-          <label for="id-orvik-login-modal-clickable-charset-input">Character Encoding</label>
-          <ng-icon name="tablerInfoCircle" size="14px" [matTooltip]="help" />
-        </span>
-        <orvik-choice-field
-          fieldId="id-orvik-login-modal-clickable-charset-input"
-          fieldName="xqcharset"
-          idStem="id-orvik-login-modal-clickable-charset"
-          listLabel="Choose character encoding"
-          [help]="help"
-          [onlyOptions]="true"
-          [options]="labels"
-          [value]="label()"
-          [isOpen]="isOpen()"
-          (opened)="isOpen.set(true)"
-          (closed)="isOpen.set(false)"
-          (picked)="choose($event)"
-          (entered)="close(true)"
-        />
-      </div>
+      <orvik-choice-field
+        label="Character Encoding"
+        fieldName="xqcharset"
+        idStem="id-orvik-login-modal-clickable-charset"
+        listLabel="Choose character encoding"
+        [help]="help"
+        [onlyOptions]="true"
+        [options]="labels"
+        [value]="label()"
+        (picked)="choose($event)"
+        (entered)="close(true)"
+      />
       <orvik-button
         dialogCancel
         id="id-orvik-login-modal-clickable-charset-cancel"
@@ -71,13 +58,6 @@ export interface CharsetModalResult {
       />
     </orvik-dialog-frame>
   `,
-  styles: `
-    .label {
-      display: flex;
-      gap: var(--space-tight);
-      align-items: center;
-    }
-  `,
 })
 export class CharsetModalComponent {
   protected readonly data = inject<CharsetModalData>(MAT_DIALOG_DATA);
@@ -87,11 +67,9 @@ export class CharsetModalComponent {
     'This is the character encoding used by the XQ Server. It is usually provided by your XQ administrator.';
   private readonly selected = signal(normalizeCharset(this.data.defaultCharset));
   protected readonly label = computed(() => CHARSET_LABELS[this.selected()]!);
-  protected readonly isOpen = signal(false);
 
   protected choose(label: string): void {
     this.selected.set(normalizeCharset(label));
-    this.isOpen.set(false);
   }
 
   protected close(proceed: boolean): void {
