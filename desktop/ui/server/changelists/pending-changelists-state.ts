@@ -88,7 +88,7 @@ export class PendingChangelistsState {
       .subscribe((value) => value.getContents() && this.refresh());
     workspace
       .newsHere(this.projectViewStateService.onFocusPendingClRequest$)
-      .subscribe((value) => this.lead(value.getContents()));
+      .subscribe((value) => this.lead(value.getCwd()));
   }
 
   /** Changelists of another server can have the same numbers. */
@@ -97,7 +97,7 @@ export class PendingChangelistsState {
     this.shownWorkdir = workdir;
     if (this.workspace.isSignedIn())
       this.take(this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? []);
-    this.lead(this.projectViewStateService.consumePendingFocusPendingCl(workdir) ?? '');
+    this.lead(workdir);
   }
 
   private async refresh(): Promise<void> {
@@ -160,13 +160,16 @@ export class PendingChangelistsState {
     this.listOf(number).selection.clear();
   }
 
-  private lead(number: string): void {
+  /** Opens the card that somebody asked for; only once, as people may close it again. */
+  private lead(workdir: string): void {
+    const number = this.projectViewStateService.consumePendingFocusPendingCl(workdir);
+    if (!number) return;
     this.expand(number);
     this.wanted.set(number);
   }
 
   private expand(number: string): void {
-    if (number) this.expanded.update((numbers) => new Set(numbers).add(number));
+    this.expanded.update((numbers) => new Set(numbers).add(number));
   }
 
   listOf(change: string): ListSelection {

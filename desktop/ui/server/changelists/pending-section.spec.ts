@@ -138,7 +138,7 @@ it("never saves what was written for one server's changelist onto another's", as
   expect(document.getElementById(id('pending-changelists-section'))).toBeNull();
 });
 
-it('leads to a changelist as soon as it is listed', async () => {
+it('leads to a changelist once, as soon as it is listed', async () => {
   const shown: unknown[] = [];
   Element.prototype.scrollIntoView = function (this: Element) {
     shown.push(this.querySelector('[data-pending-cl]')?.getAttribute('data-pending-cl'));
@@ -147,4 +147,9 @@ it('leads to a changelist as soon as it is listed', async () => {
   await list({ 7: ['//a'], 9: ['//c'] });
   await list({ 7: ['//a'], 9: ['//c', '//d'] });
   expect([shown, document.querySelectorAll('.file-row')]).toEqual([['9'], expect.objectContaining({ length: 2 })]);
+
+  await click(head(1));
+  await enter('/ship');
+  await list({ 7: ['//a'], 9: ['//c', '//d'] });
+  expect([shown, document.querySelector('.file-row')]).toEqual([['9'], null]);
 });

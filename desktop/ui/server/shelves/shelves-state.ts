@@ -103,7 +103,7 @@ export class ShelvesState {
       this.load();
       void this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
     }
-    this.focus(this.projectViewStateService.consumePendingFocusShelf(this.workdir()) ?? '');
+    this.openWanted();
   }
 
   private followShelves(): void {
@@ -132,7 +132,7 @@ export class ShelvesState {
     navigation.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
     navigation.onRefresh$.pipe(takeUntilDestroyed()).subscribe(() => this.refreshIfSignedIn());
     this.newsHere(views.onChangeWorkspaceView$, (view) => view === WorkspaceView.Shelves && this.refreshIfSignedIn());
-    this.newsHere(views.onFocusShelfRequest$, (number) => this.focus(number));
+    this.newsHere(views.onFocusShelfRequest$, () => this.openWanted());
     inject(FeatureFlagsService)
       .onToggleFeatureFlag$.pipe(takeUntilDestroyed())
       .subscribe(({ name, active }) => name === REVIEW_STATUS_FLAG && this.showReviewStatusDot.set(active));
@@ -285,9 +285,15 @@ export class ShelvesState {
     else this.focus(number);
   }
 
+  /** Opens the card that somebody asked for; only once, as people may close it again. */
+  private openWanted(): void {
+    const number = this.projectViewStateService.consumePendingFocusShelf(this.workdir());
+    if (number) this.focus(number);
+  }
+
   /** Opens a card, or has it open once it is listed. */
   private focus(number: string): void {
-    if (!number || this.expanded().has(number)) return;
+    if (this.expanded().has(number)) return;
     this.expanded.update((numbers) => toggled(numbers, number, true));
     void this.ensureDetailsLoaded(number);
   }
