@@ -20,7 +20,23 @@ export const programs = {
 } satisfies Record<string, Program>;
 
 /** Packages that look for files of their own, or are loaded where they are needed. */
-export const separatePackages = ['@ffmpeg-installer/ffmpeg', '@hyzyla/pdfium', '@napi-rs/keyring', 'ignore', 'sharp'];
+export const separatePackages = [
+  '@ffmpeg-installer/ffmpeg',
+  '@hyzyla/pdfium',
+  '@napi-rs/keyring',
+  'ignore',
+  'sharp',
+  'x11',
+  'yaml',
+];
+
+/** Takes only what a source uses of Node's modules: an import would make all that they have, streams and ciphers too. */
+const takeBuiltIns = (source: string): string =>
+  source.replace(/^import \{([^}]+)\} from '(node:.+)';$/gm, (_, list: string, module: string) => {
+    const names = list.split(',').map((name) => name.trim().replace(' as ', ': '));
+    const values = names.filter((name) => name && !name.startsWith('type '));
+    return `const { ${values.join(', ')} } = globalThis.process.getBuiltinModule('${module}');`;
+  });
 
 export interface Bundle {
   files: { name: string; contents: Uint8Array }[];
@@ -62,7 +78,7 @@ export async function bundle(
           if (!built && others) throw new Error(`${path} starts ${name}, which is no helper of a program`);
           return `new URL(${JSON.stringify(built ?? toRoot + source)}, ${own})`;
         };
-        const contents = (await readFile(path, 'utf8')).replace(
+        const contents = takeBuiltIns(await readFile(path, 'utf8')).replace(
           /new URL\('([^']+\.ts)', import\.meta\.url\)|join\(import\.meta\.dirname, '([\w-]+\.ts)'\)|import\.meta\.(\w+)/g,
           (found, url: string | undefined, file: string | undefined, word: string) => {
             if (url) return helper(url);

@@ -9,6 +9,7 @@ const unneeded = new RegExp(
   [
     /\.(map|h|[cm]?ts)$|~$|\/(README\.md|tsconfig\.json|\.env)$/,
     /\/sharp\/(src|install)$/,
+    /\/x11\/(autogen|examples|test|website)$/,
     /pdfium\/dist\/.*(base64|browser|cdn|worker|\.cjs$)/,
   ]
     .map(({ source }) => source)

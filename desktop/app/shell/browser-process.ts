@@ -36,7 +36,8 @@ function flags({ profile, headless, debuggingPort, display, windowClass, keepTim
     // Draws 3D scenes by the processor where no graphics card can.
     '--enable-unsafe-swiftshader',
     '--password-store=basic',
-    '--js-flags=--max-old-space-size=8192',
+    // Pages make many error objects as they start. Each would have its function read again to tell its place.
+    '--js-flags=--max-old-space-size=8192,--no-enable-lazy-source-positions',
     ...(windowClass ? [`--class=${windowClass}`] : []),
     ...(display ? ['--ozone-platform=x11'] : []),
     ...(headless ? ['--headless=new'] : []),
