@@ -41,6 +41,7 @@ const terminalFlag = '$terminal';
         [value]="addressBarString()"
         (blur)="showAddressBar(false)"
         (keyup.escape)="onEscape($event)"
+        (keydown)="isEntering = $event.key === 'Enter' && !$event.isComposing"
         (keyup.enter)="changeAddress($event)"
       />
     } @else {
@@ -103,6 +104,8 @@ export class AddressBarComponent {
     { initialValue: true },
   );
 
+  /** An Enter that opened the field comes up in it too; one that ends a word of an input method enters nothing yet. */
+  protected isEntering = false;
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   /** What was typed last, until the window has gone there: a place that was refused can be mended. */
   private readonly refused = signal('');
@@ -155,7 +158,8 @@ export class AddressBarComponent {
     consume(event);
     const field = event.target as HTMLInputElement;
     const typed = field.value;
-    if (!typed) return;
+    if (!typed || !this.isEntering) return;
+    this.isEntering = false;
     const flag = this.featureFlagsService.isFeatureFlag(typed);
     if (typed === '$devtools' || flag) {
       this.refused.set('');

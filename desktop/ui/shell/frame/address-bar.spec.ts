@@ -47,7 +47,12 @@ async function openField(): Promise<HTMLInputElement> {
 async function type(text: string): Promise<void> {
   const input = field() ?? (await openField());
   input.value = text;
-  input.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }));
+  await enter(input);
+}
+
+async function enter(input: HTMLInputElement, events = ['keydown', 'keyup'], isComposing = false): Promise<void> {
+  for (const event of events)
+    input.dispatchEvent(new KeyboardEvent(event, { key: 'Enter', bubbles: true, isComposing }));
   await drawn();
 }
 
@@ -93,6 +98,10 @@ it('shows the name of a screen until the window moves', async () => {
   TestBed.inject(AddressBarStateService).setAddressBarLabel('Preferences');
   await drawn();
   expect(textOf('id-orvik-addressbar-text-label')).toBe('Preferences');
+  document.getElementById('id-orvik-addressbar-text-label')!.click();
+  await enter(field()!, ['keyup']);
+  await enter(field()!, ['keydown', 'keyup'], true);
+  expect(field()!.value).toBe(`${home}/art`);
   await type(join(home, 'art/sea'));
   await vi.waitFor(async () => {
     await drawn();
