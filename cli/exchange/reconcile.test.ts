@@ -137,3 +137,37 @@ test('work that was made of an older revision never undoes what others have subm
   }
   assert.equal(bob.files()['edit.txt'], 'by bob again');
 });
+
+for (const when of ['before the first sync', 'after it'])
+  test(`an experiment keeps its own changes alone when a sync goes past it: files tracked ${when}`, async () => {
+    using team = await Team.make({ 'boat.txt': 'bow\nmast\nstern\n', other: 'old' });
+    const { ann, bob } = team;
+    if (when === 'after it') await ann.run('untrack', '.');
+    for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+    await ann.run('track', '.');
+    ann.write({ 'notes.txt': 'mine' });
+    await ann.save('Notes');
+    await ann.run('create', 'experiment', 'Night');
+    chmodSync(join(ann.root, 'boat.txt'), 0o644);
+    ann.write({ 'boat.txt': 'bow\nmast\nstern by night\n' });
+    await ann.save('Night work');
+    await ann.run('use', 'experiment');
+
+    await bob.run('checkout', 'boat.txt', 'other');
+    bob.write({ 'boat.txt': 'bow by bob\nmast\nstern\n', other: 'new' });
+    await bob.run('submit', 'cl', '--description', 'x');
+    await ann.run('sync', 'changelist', '--rebase');
+
+    await ann.run('use', 'experiment', 'Night');
+    assert.equal(ann.files()['other'], 'new');
+    await ann.run('create', 'experiment', 'Midnight');
+    ann.write({ 'moon.png': 'moon' });
+    await ann.save('Midnight work');
+    await ann.run('use', 'experiment');
+    chmodSync(join(ann.root, 'other'), 0o644);
+    ann.write({ other: 'newer' });
+    await ann.save('Work in Main');
+    await ann.text('copy', 'experiment', 'Midnight', '--merge', '--format', 'json');
+    const { 'boat.txt': boat, 'moon.png': moon, other } = ann.files();
+    assert.deepEqual([boat, moon, other], ['bow by bob\nmast\nstern by night\n', 'moon', 'newer']);
+  });

@@ -1,7 +1,8 @@
 import { randomName } from '../store/digest.ts';
 import { ObjectWriter } from '../store/objects.ts';
 import { topFolders } from '../store/scan.ts';
-import type { State, Store } from '../store/state.ts';
+import { mainId, type Experiment, type State, type Store } from '../store/state.ts';
+import { headIn, startOf } from '../store/timeline.ts';
 import { differences, editTree, TreeReader, type Item } from '../store/tree.ts';
 import { messageOf, writeVersion } from '../store/version-files.ts';
 import type { Version } from '../store/version-list.ts';
@@ -69,6 +70,16 @@ class Trees {
       own.map(({ path, to }): Edit => [path, to]),
     );
   }
+
+  /** What two folders had in common, with what both have become alike since. */
+  common(before: string, ours: string, theirs: string): string {
+    const apart = new Set([...differences(this.reader, ours, theirs)].map(({ path }) => path));
+    const alike = [...differences(this.reader, before, ours)].filter(({ path }) => !apart.has(path));
+    return this.edit(
+      before,
+      alike.map(({ path, to }): Edit => [path, to]),
+    );
+  }
 }
 
 /** Puts a version with changes on top of the others. What is staged stays so. */
@@ -80,6 +91,23 @@ export async function stack(store: Store, state: State, message: string, changes
   await trees.writer.settle();
   addVersion(store, state, tree, message);
   if (next !== tree) state.stage = next;
+}
+
+/**
+ * The version at which an experiment has left Main is no longer as it was then. What both had in common is kept, or a merge
+ * would take what is old in the experiment for its own change, and undo what others have done since.
+ */
+function keepCommon(trees: Trees, state: State, old: ReadonlyMap<string, string>): void {
+  const treeOf = (experiment: Experiment): string => state.versions.get(headIn(state, experiment).hash)?.tree ?? '';
+  const main = state.experiments.find(({ id }) => id === mainId)!;
+  for (const experiment of state.experiments) {
+    const { id } = experiment;
+    const start = startOf(state, experiment);
+    if (!start) continue;
+    start.taken = { [id]: old.get(start.hash)!, ...start.taken };
+    for (const { taken } of state.versions)
+      if (taken?.[id] !== undefined) taken[id] = trees.common(taken[id], treeOf(main), treeOf(experiment));
+  }
 }
 
 /**
@@ -97,14 +125,15 @@ export async function replay(
   const root = rootOf(state);
   const { head, stage } = topFolders(state);
   const old = new Map(Array.from(state.versions, ({ hash, tree }) => [hash, tree]));
+  const current = state.versions.get(state.head.hash);
   // None is older than the one that it stands on.
   for (const version of [...state.versions].sort((a, b) => a.date - b.date)) {
     const parent = state.versions.get(version.parent);
     if (parent) version.tree = trees.over(version.tree, old.get(parent.hash)!, parent.tree);
     else if (version === root) version.tree = trees.edit(version.tree, changes);
+    if (version === current) version.tree = trees.edit(version.tree, onDisk);
   }
-  const current = state.versions.get(state.head.hash);
-  if (current) current.tree = trees.edit(current.tree, onDisk);
+  keepCommon(trees, state, old);
   const now = current?.tree ?? '';
   if (state.stage !== null) state.stage = trees.edit(trees.over(stage, head, now), onDisk);
   if (state.stage === now) state.stage = null;

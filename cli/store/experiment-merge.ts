@@ -5,7 +5,7 @@ import { ObjectWriter } from './objects.ts';
 import { change, mainId, openStore, pathIn, readState, type Experiment, type State, type Store } from './state.ts';
 import { modeOf } from './restore.ts';
 import { editTree, TreeReader } from './tree.ts';
-import { headIn, takenBy } from './timeline.ts';
+import { headIn, startOf, takenBy } from './timeline.ts';
 import type { Version } from './version-list.ts';
 import { addVersion } from './versions.ts';
 import { carryOut, checkLost, planRestore } from './working-copy.ts';
@@ -27,11 +27,11 @@ function compareWithMain(store: Store, state: State, name: string): Comparison {
   const experiment = findExperiment(state, name);
   const main = state.experiments.find(({ id }) => id === mainId)!;
   if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
-  let first = experiment;
-  while (first.parent !== mainId) first = state.experiments.find(({ id }) => id === first.parent)!;
+  const { id } = experiment;
+  const start = startOf(state, experiment);
   const treeOf = (hash: string): string => state.versions.get(hash)?.tree ?? '';
   const trees = {
-    base: takenBy(state, state.versions.get(headIn(state, main).hash))[experiment.id] ?? treeOf(first.base),
+    base: takenBy(state, state.versions.get(headIn(state, main).hash))[id] ?? start?.taken?.[id] ?? start?.tree ?? '',
     ours: treeOf(headIn(state, main).hash),
     theirs: treeOf(headIn(state, experiment).hash),
   };

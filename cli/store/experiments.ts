@@ -85,6 +85,9 @@ export function beginExperiment(state: State, name: string, description: string,
   parent.target = state.head.target;
   const experiment = newExperiment({ id, name, target, description, parent: parent.id, base });
   state.experiments.push(experiment);
+  // What Main has in common with an experiment, it has in common with those that build on it.
+  if (parent.id !== mainId)
+    for (const { taken } of state.versions) if (taken?.[parent.id] !== undefined) taken[id] = taken[parent.id]!;
   if (base) state.references.push({ name: target, hash: base, experiment: id });
   state.active = id;
   state.head = { hash: base, target };

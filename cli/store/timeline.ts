@@ -40,6 +40,13 @@ export function timeline(state: State, { id, base }: Experiment): Version[] {
   return [...found].sort((a, b) => b.date - a.date);
 }
 
+/** The version at which an experiment, or the one that it builds on, has left Main. */
+export function startOf({ experiments, versions }: State, experiment: Experiment): Version | undefined {
+  let first = experiment;
+  while (first.parent && first.parent !== mainId) first = experiments.find(({ id }) => id === first.parent)!;
+  return versions.get(first.base);
+}
+
 /** What a version holds of experiments, itself or from a version before it: the last top folder of each, by id. */
 export function takenBy(state: State, version: Version | undefined): Record<string, string> {
   const taken: Record<string, string> = {};

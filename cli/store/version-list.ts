@@ -9,7 +9,7 @@ export interface Version {
   message: string;
   /** The object that lists the top folder. */
   tree: string;
-  /** For experiments that it has taken over: the top folder that each of them had then, by id. */
+  /** What Main and experiments had in common last, by their ids: the top folder that a merge goes by. */
   taken?: Record<string, string>;
   /** The time of the version's own file when it held this message. */
   written?: number;
