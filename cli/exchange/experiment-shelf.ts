@@ -38,7 +38,8 @@ export async function unshelveToExperiment(
     const name = input.experiment.trim() ? checkName(state, input.experiment) : freeName(state, `${number}`);
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const chosen = found.filter(({ local }) => rules.covers(work.inStore(local)));
-    if (!chosen.length) throw new Failure('refused', 'No version is kept here of any of the shelved files.');
+    if (!chosen.length)
+      throw new Failure('refused', 'None of the shelved files is tracked here. Track them first, then try again.');
     const writer = new ObjectWriter(store.folder);
     for (const { file } of chosen) if (file.hash) writer.putFile(contentPath(server, file.hash));
     const edits = chosen.map(({ file, local }): Edit => {

@@ -95,7 +95,10 @@ export class UnshelveTargetModalComponent {
   /** A shelf can belong to a changelist that has no open files, and so is in no list; it is proposed all the same. */
   private listOptions(): { cl: string; label: string }[] {
     const { pendingChangelists } = this.data;
-    const numbered = pendingChangelists.map(({ cl, description }) => ({ cl, label: `@${cl} — ${description}` }));
+    const numbered = pendingChangelists.map(({ cl, description }) => ({
+      cl,
+      label: `@${cl} — ${description || '(no description)'}`,
+    }));
     const proposed = this.selectedTargetCl();
     const isListed = [DEFAULT_CHANGELIST, ...pendingChangelists.map(({ cl }) => cl)].includes(proposed);
     return [
