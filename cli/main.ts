@@ -9,7 +9,7 @@ async function readArguments(): Promise<string[]> {
   const args = process.argv.slice(2);
   if (args.length !== 1 || args[0] !== '--stdin') return args;
   // Whoever writes the list there wants records back, and may have started this run long before.
-  await import('../desktop/ui/schema/index.ts');
+  await import('./frame.ts');
   try {
     const list: unknown = JSON.parse(readInput());
     if (Array.isArray(list) && list.every((each) => typeof each === 'string')) return list;

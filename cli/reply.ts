@@ -1,12 +1,6 @@
 import { writeSync } from 'node:fs';
 import type { Failure } from './failure.ts';
-
-interface Message {
-  serializeBinary(): Uint8Array;
-  /** The same in parts, for those that can be large. */
-  serializeParts?(): Iterable<Uint8Array>;
-  toObject(): object;
-}
+import type { Message } from './frame.ts';
 
 /**
  * What a command answers: a record of the wire schema, a text, or a plain body for those who ask for JSON. Beside that
@@ -16,9 +10,6 @@ export type Reply = Message | string | { body: object; record?(): Promise<Messag
 
 /** Tells of a long run, while it runs, to those who asked for a stream of lines. */
 export type Report = (step: { currentFile: string; progress?: number } | { label: string }) => void;
-
-/** The version of the wire schema that framed replies carry. */
-const schemaVersion = 1;
 
 /** Writes the whole text, however slowly the other end reads. */
 export function write(data: string | Uint8Array): void {
@@ -35,26 +26,11 @@ export function write(data: string | Uint8Array): void {
   }
 }
 
-/** The name of a record in the schema. That of its class may have been shortened. */
-const nameOf = (message: Message): string => (message.constructor as unknown as { typeName: string }).typeName;
+/** Loaded here, since a text needs no records. */
+const framing = (): Promise<typeof import('./frame.ts')> => import('./frame.ts');
 
-async function frame(exitcode: number, type: string, message: Message): Promise<void> {
-  const { ProtoHeader } = await import('../desktop/ui/schema/index.ts');
-  const header = new ProtoHeader();
-  header.setExitcode(exitcode);
-  header.setName(nameOf(message));
-  header.setSchemaversion(schemaVersion);
-  header.setType(type);
-  const body = [...(message.serializeParts?.() ?? [message.serializeBinary()])];
-  const head = header.serializeBinary();
-  write(Buffer.concat([lengthOf([head]), head, lengthOf(body)]));
-  for (const part of body) write(part);
-}
-
-function lengthOf(parts: readonly Uint8Array[]): Buffer {
-  const length = Buffer.alloc(4);
-  length.writeUInt32LE(parts.reduce((sum, part) => sum + part.length, 0));
-  return length;
+async function send(message: Message): Promise<void> {
+  for (const part of (await framing()).frame(0, 'response', message)) write(part);
 }
 
 function line(type: 'progress' | 'response' | 'error', name: string, body: object): void {
@@ -68,10 +44,10 @@ export async function answer(format: string, reply: Reply): Promise<void> {
   if (typeof reply === 'string') write(reply);
   else if ('body' in reply) {
     if (format === 'json') line('response', 'repo.Reply', reply.body);
-    else if (format === 'proto' && reply.record) await frame(0, 'response', await reply.record());
+    else if (format === 'proto' && reply.record) await send(await reply.record());
     else write(outline(reply.body));
-  } else if (format === 'proto') await frame(0, 'response', reply);
-  else if (format === 'json') line('response', nameOf(reply), reply.toObject());
+  } else if (format === 'proto') await send(reply);
+  else if (format === 'json') line('response', (await framing()).nameOf(reply), reply.toObject());
   else write(outline(reply.toObject()));
 }
 
@@ -79,14 +55,7 @@ export async function answerFailure(format: string, streams: boolean, failure: F
   const { category, code, message, payload } = failure;
   const trace = category === 'internal' ? (failure.stack ?? '') : '';
   if (format === 'proto') {
-    const { ProtoOrvikErrorSchema } = await import('../desktop/ui/schema/index.ts');
-    const body = new ProtoOrvikErrorSchema();
-    body.setCategory(category);
-    body.setCode(code);
-    body.setMessage(message);
-    body.setJsonpayload(payload ? JSON.stringify(payload) : '');
-    body.setTrace(trace);
-    await frame(1, 'error', body);
+    for (const part of (await framing()).frameFailure(failure, trace)) write(part);
   } else if (format === 'json' && streams) {
     line('error', 'repo.Error', { category, code, message, shortDesc: '', trace, payload: payload ?? {} });
   } else write(`${message}\n`);

@@ -1,7 +1,9 @@
 // Puts a program of ours into a few files, which start much faster than its sources.
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join, relative, sep } from 'node:path';
-import { build, type Plugin } from 'esbuild';
+import { build, type BuildOptions, type Plugin } from 'esbuild';
+import { bundleParts, form } from './bundle-parts.ts';
+import { importedValues, records, withOwnRecords } from './bundle-records.ts';
 
 export const root = join(import.meta.dirname, '..');
 
@@ -33,9 +35,8 @@ export const separatePackages = [
 /** Takes only what a source uses of Node's modules: an import would make all that they have, streams and ciphers too. */
 const takeBuiltIns = (source: string): string =>
   source.replace(/^import \{([^}]+)\} from '(node:.+)';$/gm, (_, list: string, module: string) => {
-    const names = list.split(',').map((name) => name.trim().replace(' as ', ': '));
-    const values = names.filter((name) => name && !name.startsWith('type '));
-    return `const { ${values.join(', ')} } = globalThis.process.getBuiltinModule('${module}');`;
+    const names = importedValues(list).map((name) => name.replace(' as ', ': '));
+    return `const { ${names.join(', ')} } = globalThis.process.getBuiltinModule('${module}');`;
   });
 
 export interface Bundle {
@@ -78,7 +79,7 @@ export async function bundle(
           if (!built && others) throw new Error(`${path} starts ${name}, which is no helper of a program`);
           return `new URL(${JSON.stringify(built ?? toRoot + source)}, ${own})`;
         };
-        const contents = takeBuiltIns(await readFile(path, 'utf8')).replace(
+        const contents = withOwnRecords(takeBuiltIns(await readFile(path, 'utf8'))).replace(
           /new URL\('([^']+\.ts)', import\.meta\.url\)|join\(import\.meta\.dirname, '([\w-]+\.ts)'\)|import\.meta\.(\w+)/g,
           (found, url: string | undefined, file: string | undefined, word: string) => {
             if (url) return helper(url);
@@ -93,33 +94,42 @@ export async function bundle(
       }),
   };
 
-  const { outputFiles = [], metafile } = await build({
+  const options: BuildOptions = {
+    ...form,
     absWorkingDir: root,
-    entryPoints: [main, ...helpers],
     entryNames: '[name]',
-    outExtension: { '.js': extension },
     outdir: join(root, 'bundle'),
     write: false,
     metafile: true,
     bundle: true,
-    platform: 'node',
-    target: 'node24',
-    format,
-    // Names stay, and lines are short: a failure tells where it was by both.
-    minifyWhitespace: true,
-    minifySyntax: true,
-    lineLimit: 160,
-    // Packages of the old form ask for modules in theirs.
-    banner:
-      format === 'esm'
-        ? { js: "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);" }
-        : {},
     logLevel: 'error',
     external: [...separatePackages, ...packages],
-    plugins: [addresses],
+    plugins: [records, addresses],
+  };
+  const entries = [main, ...helpers];
+  const bundles =
+    format === 'cjs'
+      ? await Promise.all(entries.map((entry) => bundleParts(entry, options)))
+      : [await bundleModules(entries, options)];
+  return {
+    files: bundles.flatMap(({ files }) => files),
+    sources: [...new Set(bundles.flatMap(({ sources }) => sources.map((path) => path.replace(/\?.*/, ''))))].filter(
+      (path) => extname(path) && !path.startsWith('node_modules'),
+    ),
+  };
+}
+
+async function bundleModules(entryPoints: string[], options: BuildOptions): Promise<Bundle> {
+  const { outputFiles = [], metafile } = await build({
+    ...options,
+    entryPoints,
+    format: 'esm',
+    outExtension: { '.js': '.mjs' },
+    // Packages of the old form ask for modules in theirs.
+    banner: { js: "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);" },
   });
   return {
     files: outputFiles.map(({ path, contents }) => ({ name: basename(path), contents })),
-    sources: Object.keys(metafile!.inputs).filter((path) => extname(path) && !path.startsWith('node_modules')),
+    sources: Object.keys(metafile!.inputs),
   };
 }

@@ -1,4 +1,4 @@
-import type { ProtoCmdSync } from '../../desktop/ui/schema/index.ts';
+import { ProtoCmdSync } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
 import { placesOf } from '../server/site.ts';
@@ -14,10 +14,7 @@ interface Synced {
 
 const synced = (change: string, hash: string): Synced => ({
   body: { change, hash, restoredFromLocal: false },
-  async record() {
-    const schema = await import('../../desktop/ui/schema/index.ts');
-    return fill(new schema.ProtoCmdSync(), { change, hash });
-  },
+  record: async () => fill(new ProtoCmdSync(), { change, hash }),
 });
 
 interface WholeInput extends Given {
