@@ -1,3 +1,6 @@
+/** Names may hold line breaks. In a row of one line they would lie over the neighbours. */
+export const inOneLine = (name: string): string => name.replace(/[\n\v\f\r\u0085\u2028\u2029]/g, '↵');
+
 /** Whether a text fits into lines of this width, broken as a page does it: between words, and anywhere in a long one. */
 export function fitsLines(text: string, lines: number, width: number, measure: (text: string) => number): boolean {
   let [used, filled] = [1, 0];

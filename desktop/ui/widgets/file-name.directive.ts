@@ -1,5 +1,5 @@
 import { Directive, effect, ElementRef, inject, input } from '@angular/core';
-import { cutMiddle, fitsLines, lettersOf, TAIL } from './cut-middle.ts';
+import { cutMiddle, fitsLines, inOneLine, lettersOf, TAIL } from './cut-middle.ts';
 
 let ruler: CanvasRenderingContext2D | null | undefined;
 
@@ -33,7 +33,7 @@ export class FileNameDirective {
 
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    effect(() => element.replaceChildren(...this.partsOf(this.fileName())));
+    effect(() => element.replaceChildren(...this.partsOf(inOneLine(this.fileName()))));
   }
 
   private partsOf(name: string): (Node | string)[] {

@@ -1,5 +1,6 @@
 import { Component, computed, input } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
+import { inOneLine } from './cut-middle.ts';
 import { FileNameDirective } from './file-name.directive.ts';
 
 const FOLDER = /^.*[\\/]/s;
@@ -21,6 +22,6 @@ const FOLDER = /^.*[\\/]/s;
 })
 export class FilePathComponent {
   readonly path = input.required<string>();
-  protected readonly folder = computed(() => FOLDER.exec(this.path())?.[0] ?? '');
+  protected readonly folder = computed(() => inOneLine(FOLDER.exec(this.path())?.[0] ?? ''));
   protected readonly name = computed(() => this.path().slice(this.folder().length));
 }

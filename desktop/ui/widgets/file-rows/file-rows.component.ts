@@ -7,6 +7,7 @@ import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { consume, FollowSizeDirective, hasPlatformModifier } from '../../core/index.ts';
 import { placeAfterKey } from '../grid-steps.ts';
 import { showRow } from '../scroll-into-view.ts';
+import { inOneLine } from '../cut-middle.ts';
 import { FileNameDirective } from '../file-name.directive.ts';
 import { changeTags, type FileRow } from './file-row.ts';
 import type { ListSelection } from './list-selection.ts';
@@ -71,7 +72,7 @@ export class FileRowsComponent<Row extends FileRow = FileRow> {
   });
 
   protected readonly trackByPath = (_index: number, { path }: FileRow): string => path;
-  protected readonly folderOf = ({ path }: FileRow): string => path.slice(0, path.lastIndexOf('/') + 1);
+  protected readonly folderOf = ({ path }: FileRow): string => inOneLine(path.slice(0, path.lastIndexOf('/') + 1));
   protected readonly nameOf = ({ path }: FileRow): string => path.slice(path.lastIndexOf('/') + 1);
 
   protected click(event: MouseEvent, row: Row): void {
