@@ -69,6 +69,8 @@ export class SubmitUIFlowService implements CommandContributor {
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
   private readonly telemetryService = inject(TelemetryService);
   private readonly serverConflicts = inject(ServerConflicts);
+  /** Descriptions of submits that have failed, for the next try. */
+  private readonly unsent = new Map<string, string>();
 
   registerCommands(commandBus: CommandBus): void {
     commandBus.register(...submitCommand(this, this.xqChangeService));
@@ -88,7 +90,11 @@ export class SubmitUIFlowService implements CommandContributor {
     let current = changelist;
     for (let attempts = 0; attempts < MOST_ATTEMPTS; attempts++) {
       const attempt = await this.attemptSubmit(workdir, current, answers);
-      if (attempt.kind === 'failed') return this.stop(SubmitResult.Failed);
+      if (attempt.kind === 'failed') {
+        this.unsent.set(`${current}@${workdir}`, answers.description);
+        return this.stop(SubmitResult.Failed);
+      }
+      this.unsent.delete(`${current}@${workdir}`);
       if (attempt.kind === 'submitted') {
         await this.afterSuccessfulSubmit(workdir, answers, head);
         return true;
@@ -122,7 +128,8 @@ export class SubmitUIFlowService implements CommandContributor {
       const setChangelistDescription = changelist !== DEFAULT_CHANGELIST && description.trim() !== '';
       return { description, squash, updateVersionMessage, setChangelistDescription };
     }
-    const data = { cwd: workdir, change: changelist, initialDescription: wishes.description };
+    const initialDescription = wishes.description ?? this.unsent.get(`${changelist}@${workdir}`);
+    const data = { cwd: workdir, change: changelist, initialDescription };
     const result = await openSubmissionModal(this.dialog, data);
     // The dialog has written the description already.
     return result?.proceed ? { ...result, setChangelistDescription: false } : undefined;

@@ -199,6 +199,25 @@ it('has a person look the changelist over, settle conflicts and submit what was 
   expect(readFileSync(join(bob, 'boat.png'), 'utf8')).toBe('sails');
 });
 
+it('still has the description of a submit that failed', async () => {
+  await edit(ann, 'boat.png', 'sails');
+  rmSync(join(ann, 'boat.png'));
+  const dialog = 'id-orvik-submission-modal-clickable-';
+  const field = () => document.getElementById(`${dialog}change-description`) as HTMLTextAreaElement | null;
+  const submit = () => run('submit.changelist', { changelist: 'default', interaction: 'promptUser' });
+  const failed = submit();
+  await vi.waitFor(() => expect(field()?.value).toBe(''));
+  await fill(`${dialog}change-description`, 'Sails');
+  await click(`${dialog}submit`);
+  expect((await failed).details).toMatchObject({ submitResult: 'failed' });
+
+  writeFileSync(join(ann, 'boat.png'), 'sails');
+  const submitted = submit();
+  await vi.waitFor(() => expect(field()?.value).toBe('Sails'));
+  await click(`${dialog}submit`);
+  expect((await submitted).details).toMatchObject({ submitResult: 'submitted' });
+});
+
 it('opens what was changed offline, in each of its ways', async () => {
   writeFileSync(join(ann, 'boat.png'), 'sails');
   writeFileSync(join(ann, 'new.png'), 'new');
