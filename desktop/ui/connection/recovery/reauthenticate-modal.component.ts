@@ -25,7 +25,12 @@ export interface ReauthenticateModalResult {
   selector: 'app-reauthenticate-modal',
   imports: [AppButtonComponent, DialogFrameComponent, NoticeComponent, SecretFieldComponent],
   template: `
-    <orvik-dialog-frame heading="Sign in again" closeId="id-orvik-reauth-clickable-close" (dismiss)="onCancel()">
+    <orvik-dialog-frame
+      heading="Sign in again"
+      closeId="id-orvik-reauth-clickable-close"
+      cancelId="id-orvik-reauth-clickable-cancel"
+      (dismiss)="onCancel()"
+    >
       <orvik-notice>
         <span id="id-orvik-reauth-comparable-reason">{{ data.reason }}</span>
       </orvik-notice>
@@ -50,13 +55,6 @@ export interface ReauthenticateModalResult {
         fieldId="id-orvik-reauth-clickable-password"
         [(value)]="password"
         (entered)="onSignIn()"
-      />
-      <orvik-button
-        dialogCancel
-        buttonType="secondary"
-        label="Cancel"
-        id="id-orvik-reauth-clickable-cancel"
-        (click)="onCancel()"
       />
       <orvik-button
         dialogConfirm

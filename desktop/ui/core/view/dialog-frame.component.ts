@@ -32,7 +32,12 @@ let headings = 0;
     }
     <div class="body"><ng-content /></div>
     <footer role="none">
-      <div class="buttons" [style.order]="cancelOrder"><ng-content select="[dialogCancel]" /></div>
+      <div class="buttons" [style.order]="cancelOrder">
+        @if (cancelId()) {
+          <orvik-button buttonType="secondary" label="Cancel" [id]="cancelId()" (click)="dismiss.emit()" />
+        }
+        <ng-content select="[dialogCancel]" />
+      </div>
       <div class="buttons confirm" [style.order]="confirmOrder"><ng-content select="[dialogConfirm]" /></div>
     </footer>
   `,
@@ -101,6 +106,8 @@ export class DialogFrameComponent {
   /** Element id of the close button; without it there is none. */
   readonly closeId = input('');
   readonly closeTabindex = input<number>();
+  /** Element id of the button "Cancel"; without it there is none. */
+  readonly cancelId = input('');
   readonly dismiss = output();
   protected readonly cancelOrder = getButtonOrder('cancel');
   protected readonly confirmOrder = getButtonOrder('ok');

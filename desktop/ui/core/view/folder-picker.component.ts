@@ -33,6 +33,7 @@ async function foldersIn(folder: string): Promise<string[]> {
     <orvik-dialog-frame
       [heading]="data.title"
       closeId="id-orvik-folder-picker-clickable-close"
+      cancelId="id-orvik-folder-picker-clickable-cancel"
       (dismiss)="dialogRef.close()"
     >
       <div class="where">
@@ -79,7 +80,6 @@ async function foldersIn(folder: string): Promise<string[]> {
           (keydown.enter)="create(fresh.value); fresh.value = ''"
         />
       }
-      <orvik-button dialogCancel buttonType="secondary" label="Cancel" (click)="dialogRef.close()" />
       <orvik-button
         dialogConfirm
         id="id-orvik-folder-picker-clickable-choose"

@@ -13,6 +13,7 @@ import type { CrossStreamUnshelveData } from './open-shelve-modals.ts';
       heading="Unshelving from different stream"
       headingId="id-orvik-cross-stream-unshelve-text-title"
       closeId="id-orvik-cross-stream-unshelve-clickable-close"
+      cancelId="id-orvik-cross-stream-unshelve-clickable-cancel"
       (dismiss)="dialogRef.close()"
     >
       <p class="dialog-text" id="id-orvik-cross-stream-unshelve-comparable-description">
@@ -41,13 +42,6 @@ import type { CrossStreamUnshelveData } from './open-shelve-modals.ts';
       <p class="dialog-text" id="id-orvik-cross-stream-unshelve-comparable-default-cl-note">
         Cross-stream unshelves always land in the <strong>default changelist</strong>.
       </p>
-      <orvik-button
-        dialogCancel
-        id="id-orvik-cross-stream-unshelve-clickable-cancel"
-        buttonType="secondary"
-        label="Cancel"
-        (click)="dialogRef.close()"
-      />
       <orvik-button
         dialogConfirm
         id="id-orvik-cross-stream-unshelve-clickable-confirm"

@@ -15,6 +15,7 @@ import { shelvedFileLine } from './shelved-file-line.ts';
       id="shelve-confirm-modal"
       headingId="id-orvik-shelve-confirm-text-title"
       closeId="id-orvik-shelve-confirm-clickable-close"
+      cancelId="id-orvik-shelve-confirm-clickable-cancel"
       [heading]="'Shelve changelist @' + data.cl"
       (dismiss)="cancel()"
     >
@@ -30,13 +31,6 @@ import { shelvedFileLine } from './shelved-file-line.ts';
         [hint]="hint"
         [locked]="data.requireAddToNewCl"
         [(checked)]="addToNewCl"
-      />
-      <orvik-button
-        dialogCancel
-        id="id-orvik-shelve-confirm-clickable-cancel"
-        buttonType="secondary"
-        label="Cancel"
-        (click)="cancel()"
       />
       <orvik-button
         dialogConfirm

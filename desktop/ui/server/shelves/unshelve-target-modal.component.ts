@@ -17,6 +17,7 @@ import { shelvedFileLine } from './shelved-file-line.ts';
       id="unshelve-target-modal"
       headingId="id-orvik-unshelve-target-text-title"
       closeId="id-orvik-unshelve-target-clickable-close"
+      cancelId="id-orvik-unshelve-target-clickable-cancel"
       [heading]="'Unshelve changelist @' + data.shelfCl"
       (dismiss)="cancel()"
     >
@@ -49,13 +50,6 @@ import { shelvedFileLine } from './shelved-file-line.ts';
         hintId="id-orvik-unshelve-target-comparable-new-cl-hint"
         hint="When ticked, Orvik creates a new pending changelist and unshelves the files into it."
         [(checked)]="addToNewCl"
-      />
-      <orvik-button
-        dialogCancel
-        id="id-orvik-unshelve-target-clickable-cancel"
-        buttonType="secondary"
-        label="Cancel"
-        (click)="cancel()"
       />
       <orvik-button
         dialogConfirm

@@ -30,6 +30,7 @@ const texts = {
       id="id-orvik-copysource-modal"
       headingId="id-orvik-copysource-text-title"
       closeId="id-orvik-copysource-clickable-close-x"
+      cancelId="id-orvik-copysource-clickable-cancel"
       [heading]="texts.title"
       (dismiss)="dialogRef.close()"
     >
@@ -59,13 +60,6 @@ const texts = {
           </div>
         }
       </div>
-      <orvik-button
-        dialogCancel
-        id="id-orvik-copysource-clickable-cancel"
-        buttonType="secondary"
-        label="Cancel"
-        (click)="dialogRef.close()"
-      />
       <orvik-button
         dialogConfirm
         id="id-orvik-copysource-clickable-confirm"

@@ -25,6 +25,7 @@ import { diagnosticReport } from './diagnostic-report.ts';
     <orvik-dialog-frame
       heading="Help us Diagnose"
       closeId="id-orvik-diagnose-modal-clickable-close"
+      cancelId="id-orvik-diagnose-modal-clickable-cancel"
       (dismiss)="close()"
     >
       <p class="dialog-text">
@@ -49,13 +50,6 @@ import { diagnosticReport } from './diagnostic-report.ts';
           <pre class="sensitive-data" id="id-orvik-diagnose-modal-comparable-diagnostic-text">{{ text() }}</pre>
         }
       </div>
-      <orvik-button
-        dialogCancel
-        id="id-orvik-diagnose-modal-clickable-cancel"
-        buttonType="secondary"
-        label="Cancel"
-        (click)="close()"
-      />
       <orvik-button
         dialogConfirm
         id="id-orvik-diagnose-modal-clickable-copy"

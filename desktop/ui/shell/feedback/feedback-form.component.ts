@@ -17,7 +17,12 @@ export interface FeedbackFormData {
   selector: 'orvik-feedback-form',
   imports: [AppButtonComponent, DialogFrameComponent],
   template: `
-    <orvik-dialog-frame closeId="id-orvik-feedback-clickable-close" [heading]="data.title" (dismiss)="close()">
+    <orvik-dialog-frame
+      closeId="id-orvik-feedback-clickable-close"
+      cancelId="id-orvik-feedback-clickable-cancel"
+      [heading]="data.title"
+      (dismiss)="close()"
+    >
       <p class="dialog-text">{{ data.intro }}</p>
       <div class="who">
         <label><span class="label">Name (optional)</span><input #name class="field" autocomplete="name" /></label>
@@ -39,13 +44,6 @@ export interface FeedbackFormData {
       @if (failure()) {
         <p class="failure" role="alert">{{ failure() }}</p>
       }
-      <orvik-button
-        dialogCancel
-        id="id-orvik-feedback-clickable-cancel"
-        buttonType="secondary"
-        label="Cancel"
-        (click)="close()"
-      />
       <orvik-button
         dialogConfirm
         id="id-orvik-feedback-clickable-send"

@@ -42,6 +42,7 @@ const noAction: GenericModalAction = { label: '', id: -1, buttonType: 'primary' 
     <orvik-dialog-frame
       [heading]="data.title || 'This is awkward'"
       [closeId]="data.hideCancel ? '' : 'id-orvik-generic-modal-clickable-close'"
+      [cancelId]="data.hideCancel ? '' : 'id-orvik-generic-modal-clickable-cancel'"
       (dismiss)="cancel()"
     >
       <p class="dialog-note" id="id-orvik-generic-modal-comparable-info-message">
@@ -75,15 +76,6 @@ const noAction: GenericModalAction = { label: '', id: -1, buttonType: 'primary' 
             <source type="video/mp4" [src]="media.path" (error)="videoFailed.set(true)" />
           </video>
         }
-      }
-      @if (!data.hideCancel) {
-        <orvik-button
-          dialogCancel
-          buttonType="secondary"
-          label="Cancel"
-          id="id-orvik-generic-modal-clickable-cancel"
-          (click)="cancel()"
-        />
       }
       @for (action of data.actions; track $index) {
         <orvik-button
