@@ -1,7 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { DiskNavigationService } from '../core/index.ts';
-import { ConnectionState } from '../core/index.ts';
-import type { StateContributor, StateFields } from '../core/index.ts';
+import { ConnectionState, DiskNavigationService, type StateContributor, type StateFields } from '../core/index.ts';
 import { ConnectionService } from './connection/connection.service.ts';
 
 const names: Readonly<Record<number, string>> = {

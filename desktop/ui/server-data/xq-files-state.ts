@@ -1,10 +1,14 @@
 import { inject, Injectable } from '@angular/core';
+import {
+  DiskNavigationService,
+  MOST_ENTRIES,
+  type StateContributor,
+  type StateFields,
+  tellingFirst,
+} from '../core/index.ts';
 import type { ProtoXQFstatResponse } from '../schema/index.ts';
-import { DiskNavigationService } from '../core/index.ts';
-import { toServerFileData } from './server-file-data.ts';
-import { MOST_ENTRIES, tellingFirst } from '../core/index.ts';
-import type { StateContributor, StateFields } from '../core/index.ts';
 import { FilesService } from './files.service.ts';
+import { toServerFileData } from './server-file-data.ts';
 
 const isClaimed = (record: ProtoXQFstatResponse): boolean =>
   record.getAction() !== '' || record.getOurlock() || record.getOtherlock();

@@ -1,6 +1,5 @@
-import { cmdDescribeFstat, cmdPrintToTemp } from '../../backend/index.ts';
+import { cmdDescribeFstat, cmdPrintToTemp, errorToMessage } from '../../backend/index.ts';
 import { deletePathTree, parentPath } from '../../core/index.ts';
-import { errorToMessage } from '../../backend/index.ts';
 import type { ProtoXQFstatResponse, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
 import {
   decodeText,

@@ -10,9 +10,10 @@ import {
   errorToMessage,
   ServerConflictResolution,
 } from '../../backend/index.ts';
-import { AppButtonComponent, dateTimeFormatter, DialogFrameComponent, IconButtonComponent } from '../../core/index.ts';
+import { dateTimeFormatter, DialogFrameComponent, IconButtonComponent } from '../../core/index.ts';
 import type { ProtoXQChangesResponse, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
+import { FilePathComponent } from '../../widgets/index.ts';
 import {
   type Comparison,
   ComparisonAreaComponent,
@@ -21,11 +22,11 @@ import {
 } from '../parts/comparison-area.component.ts';
 import { chooseForAll, filesKeeping, toggleChoice } from './conflict-choices.ts';
 import { attributedChangelist, compareConflict, loadConflict, wholeNumber } from './conflict-comparison.ts';
+import { KeepButtonComponent } from './keep-button.component.ts';
 import type { ConflictsModalData, ConflictsResult } from './open-conflicts-modal.ts';
 import { ResolveButtonComponent } from './resolve-button.component.ts';
 import { ResolveMessagesComponent } from './resolve-messages.component.ts';
 import { Resolving } from './resolving.ts';
-import { FilePathComponent } from '../../widgets/index.ts';
 
 const id = (name: string): string => `id-orvik-conflicts-modal-${name}`;
 
@@ -56,11 +57,11 @@ type Attribution = { state: 'loading' | 'unavailable' } | { state: 'known'; chan
 @Component({
   selector: 'app-conflicts-modal',
   imports: [
-    AppButtonComponent,
     ComparisonAreaComponent,
     DialogFrameComponent,
     FilePathComponent,
     IconButtonComponent,
+    KeepButtonComponent,
     MatTooltip,
     ResolveButtonComponent,
     ResolveMessagesComponent,

@@ -21,9 +21,10 @@ import {
   LocalConflictResolution,
 } from '../../backend/index.ts';
 import { NoticeComponent } from '../../connection/index.ts';
-import { AppButtonComponent, consume, DialogFrameComponent } from '../../core/index.ts';
+import { consume, DialogFrameComponent } from '../../core/index.ts';
 import type { ProtoCmdRepoConflict } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
+import { FilePathComponent } from '../../widgets/index.ts';
 import { chooseForAll, filesKeeping, toggleChoice } from './conflict-choices.ts';
 import {
   conflictDataToString,
@@ -33,12 +34,12 @@ import {
   offeredSets,
   openSet,
 } from './local-conflict-sets.ts';
+import { KeepButtonComponent } from './keep-button.component.ts';
 import type { ConflictsResult } from './open-conflicts-modal.ts';
 import type { LocalConflictsModalData } from './open-local-conflicts-modal.ts';
 import { ResolveButtonComponent } from './resolve-button.component.ts';
 import { ResolveMessagesComponent } from './resolve-messages.component.ts';
 import { Resolving } from './resolving.ts';
-import { FilePathComponent } from '../../widgets/index.ts';
 
 const id = (name: string): string => `id-orvik-modal-conflicts-${name}`;
 
@@ -48,11 +49,11 @@ const above: ConnectedPosition = { originX: 'start', originY: 'top', overlayX: '
 @Component({
   selector: 'app-local-conflicts-modal',
   imports: [
-    AppButtonComponent,
     CdkConnectedOverlay,
     CdkOverlayOrigin,
     DialogFrameComponent,
     FilePathComponent,
+    KeepButtonComponent,
     MatTooltip,
     NgIcon,
     NoticeComponent,

@@ -49,7 +49,7 @@ const MORE_ENTRIES = 100;
       [error]="error()"
       [errorId]="errorId()"
     >
-      <div class="box" cdkOverlayOrigin #origin="cdkOverlayOrigin" #box>
+      <div #box class="box" cdkOverlayOrigin #origin="cdkOverlayOrigin" (window:resize)="close()">
         @if (isBusy() && !value()) {
           <ng-icon class="icon small before spinner" name="phosphorCircleNotch" />
         } @else if (icon() && value()) {

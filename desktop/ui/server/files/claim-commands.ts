@@ -1,5 +1,11 @@
-import { command, CommandId, type PayloadValidator, readAnswers, type RegisteredCommand } from '../../core/index.ts';
-import { WORKDIR_FIELD as workdir } from '../../core/index.ts';
+import {
+  command,
+  CommandId,
+  type PayloadValidator,
+  readAnswers,
+  type RegisteredCommand,
+  WORKDIR_FIELD as workdir,
+} from '../../core/index.ts';
 import type { ClaimFlows } from './claim-flows.ts';
 import type { ReleaseFlows } from './release-flows.ts';
 

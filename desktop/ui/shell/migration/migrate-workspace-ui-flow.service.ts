@@ -4,8 +4,7 @@ import { MatSnackBar } from '@angular/material/snack-bar';
 import { errorToMessage } from '../../backend/index.ts';
 import { showErrorSnackbar } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
-import { openGenericModal } from '../../widgets/index.ts';
-import { openIncludeModal } from '../../widgets/index.ts';
+import { openGenericModal, openIncludeModal } from '../../widgets/index.ts';
 import { MigrateWorkspaceService } from './migrate-workspace.service.ts';
 
 const versionSubset = 0;

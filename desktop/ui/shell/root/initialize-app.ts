@@ -1,9 +1,8 @@
 import { Injectable, inject } from '@angular/core';
 import { FavoritesService, ProfilePathService, VolumesService } from '../../core/index.ts';
 import { CharsetService } from '../../connection/index.ts';
-import { CrashReportClient } from '../../telemetry/index.ts';
+import { CrashReportClient, TelemetryService } from '../../telemetry/index.ts';
 import { WorkspaceMigrationGuard } from '../migration/workspace-migration-guard.ts';
-import { TelemetryService } from '../../telemetry/index.ts';
 
 /** What has to stand before the window's root component is made. */
 @Injectable({ providedIn: 'root' })

@@ -3,8 +3,7 @@ import { Router } from '@angular/router';
 import { lt, valid } from 'semver';
 import { errorToMessage, setExecutablePath } from '../../backend/index.ts';
 import { Prefs, ScriptDoorService, host, joinPath, loadTextFileSync, parentPath, saveFile } from '../../core/index.ts';
-import { CrashReportClient } from '../../telemetry/index.ts';
-import { TelemetryService } from '../../telemetry/index.ts';
+import { CrashReportClient, TelemetryService } from '../../telemetry/index.ts';
 import { WorkspacesService } from '../workspaces.service.ts';
 import { AppInitializer } from './initialize-app.ts';
 

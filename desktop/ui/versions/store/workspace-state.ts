@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import type { ProtoStatusItem } from '../../schema/index.ts';
 import {
   isStatusDeleted,
   isStatusDir,
@@ -8,11 +7,16 @@ import {
   isStatusModified,
   isStatusNew,
 } from '../../backend/index.ts';
-import { basename } from '../../core/index.ts';
-import { DiskNavigationService } from '../../core/index.ts';
+import {
+  basename,
+  DiskNavigationService,
+  MOST_ENTRIES,
+  type StateContributor,
+  type StateFields,
+  tellingFirst,
+} from '../../core/index.ts';
+import type { ProtoStatusItem } from '../../schema/index.ts';
 import { isRealChange } from '../real-changes.ts';
-import { MOST_ENTRIES, tellingFirst } from '../../core/index.ts';
-import type { StateContributor, StateFields } from '../../core/index.ts';
 import { OvkWorkspaceService } from './ovk-workspace.service.ts';
 
 const MOST_VERSIONS = 256;
