@@ -56,13 +56,16 @@ async function enter(input: HTMLInputElement, events = ['keydown', 'keyup'], isC
   await drawn();
 }
 
-it('opens by its shortcut with the folder selected, and closes on Escape', async () => {
+it('opens by its shortcut with the folder selected, and leads back on Escape', async () => {
+  const list = document.body.appendChild(document.createElement('button'));
+  list.focus();
   const input = await openField();
   expect([input.value, input.selectionStart, input.selectionEnd]).toEqual([`${home}/art`, 0, input.value.length]);
   expect(document.activeElement).toBe(input);
   input.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
   await drawn();
-  expect(field()).toBeNull();
+  expect([field(), document.activeElement]).toEqual([null, list]);
+  list.remove();
 });
 
 it('switches features and opens the developer tools without leaving the folder', async () => {
