@@ -52,7 +52,7 @@ const terminalFlag = '$terminal';
         [value]="addressBarString()"
         (blur)="showAddressBar(false)"
         (keyup.escape)="onEscape($event)"
-        (keydown)="isEntering = $event.key === 'Enter' && !$event.isComposing"
+        (keydown)="onFieldKeydown($event)"
         (keyup.enter)="changeAddress($event)"
       />
     } @else {
@@ -117,7 +117,7 @@ export class AddressBarComponent {
   );
 
   /** An Enter that opened the field comes up in it too; one that ends a word of an input method enters nothing yet. */
-  protected isEntering = false;
+  private isEntering = false;
   /** Whoever works by keyboard goes on there once the field has closed. */
   private place: HTMLElement[] = [];
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
@@ -149,6 +149,10 @@ export class AddressBarComponent {
     const field = this.field()?.nativeElement;
     field?.focus();
     field?.select();
+  }
+
+  protected onFieldKeydown({ key, isComposing }: KeyboardEvent): void {
+    this.isEntering = key === 'Enter' && !isComposing;
   }
 
   protected onEscape(event: Event): void {

@@ -46,6 +46,8 @@ async function openField(): Promise<HTMLInputElement> {
 
 async function type(text: string): Promise<void> {
   const input = field() ?? (await openField());
+  // Whether the page leaves keys to the field.
+  expect(input.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true, cancelable: true }))).toBe(true);
   input.value = text;
   await enter(input);
 }
