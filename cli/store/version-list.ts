@@ -25,13 +25,18 @@ type Row = [
   taken?: Version['taken'],
 ];
 
+/** Whoever asks for more versions than this will ask for many. */
+const few = 8;
+
 /**
- * The versions of a store. Most commands need one of them or none, so each stays the text that the store has for it until
- * somebody asks for it.
+ * The versions of a store. Most commands need one of them or none, so they stay the text that the store has for them until
+ * somebody asks for many.
  */
 export class VersionList {
   private readonly text: string;
   private readonly onDamage: () => never;
+  /** Those that somebody has asked for, or has put here, while all are one text. */
+  private readonly single = new Map<string, Version>();
   private rows: Map<string, string | Version> | undefined;
 
   /** The text holds a row for each version. */
@@ -42,7 +47,7 @@ export class VersionList {
 
   static of(versions: Iterable<Version>): VersionList {
     const list = new VersionList('', neverDamaged);
-    for (const version of versions) list.put(version);
+    list.rows = new Map(Array.from(versions, (version) => [version.hash, version]));
     return list;
   }
 
@@ -51,6 +56,16 @@ export class VersionList {
   }
 
   get(hash: string): Version | undefined {
+    if (!this.rows && isHash(hash)) {
+      const known = this.single.get(hash);
+      if (known) return known;
+      const row = this.single.size < few ? rowIn(this.text, hash) : undefined;
+      if (row) {
+        const version = this.read(row);
+        this.single.set(hash, version);
+        return version;
+      }
+    }
     const row = this.all.get(hash);
     if (typeof row !== 'string') return row;
     const version = this.read(row);
@@ -63,7 +78,7 @@ export class VersionList {
   }
 
   put(version: Version): void {
-    this.all.set(version.hash, version);
+    (this.rows ?? this.single).set(version.hash, version);
   }
 
   delete(hash: string): void {
@@ -79,19 +94,27 @@ export class VersionList {
   }
 
   toText(): string {
-    if (!this.rows) return this.text;
-    return Array.from(this.rows.values(), (row) => (typeof row === 'string' ? row : textOf(row))).join(',\n');
+    if (this.rows)
+      return Array.from(this.rows.values(), (row) => (typeof row === 'string' ? row : textOf(row))).join(',\n');
+    let { text } = this;
+    for (const version of this.single.values()) {
+      const [before, now] = [rowIn(text, version.hash), textOf(version)];
+      if (!before) text += (text && ',\n') + now;
+      else if (before !== now) text = text.replace(before, () => now);
+    }
+    return text;
   }
 
   private get all(): Map<string, string | Version> {
     if (this.rows) return this.rows;
-    const rows = new Map<string, string>();
+    const rows = new Map<string, string | Version>();
     for (const line of this.text ? this.text.split(',\n') : []) {
       const hash = line.slice(2, 66);
       // Their names become paths.
       if (!isHash(hash)) return this.onDamage();
       rows.set(hash, line);
     }
+    for (const [hash, version] of this.single) rows.set(hash, version);
     return (this.rows = rows);
   }
 
@@ -103,6 +126,14 @@ export class VersionList {
       return this.onDamage();
     }
   }
+}
+
+/** Inside of a message, a quotation mark never follows a bracket: it is written with a backslash. */
+function rowIn(text: string, hash: string): string | undefined {
+  const start = text.indexOf(`["${hash}"`);
+  if (start < 0) return undefined;
+  const end = text.indexOf(',\n', start);
+  return text.slice(start, end < 0 ? undefined : end);
 }
 
 function textOf({ hash, parent, date, message, tree, written, taken }: Version): string {
