@@ -21,6 +21,15 @@ function homeOf(folder: string): string {
 
 export const cachePath = (folder: string, name: string): string => join(folder, 'cache', name);
 
+/** How many bytes such a file has, known before it is read. */
+export function cacheSize(folder: string, name: string): number {
+  try {
+    return statSync(cachePath(folder, name)).size;
+  } catch {
+    return 0;
+  }
+}
+
 /** The memory can be shared between threads. `start` is where the part after the line begins. */
 export function readCache<H>(
   folder: string,
@@ -56,10 +65,10 @@ export function writeCache(
   name: string,
   layout: number,
   header: object,
-  parts: readonly Uint8Array[],
+  parts: readonly (string | Uint8Array)[],
 ): void {
   quietly(() => {
-    const line = Buffer.from(`${JSON.stringify({ layout, home: homeOf(folder), ...header })}\n`);
+    const line = `${JSON.stringify({ layout, home: homeOf(folder), ...header })}\n`;
     replaceQuietly(folder, cachePath(folder, name), [line, ...parts]);
   });
 }

@@ -1,5 +1,5 @@
 import { readFileSync, rmSync } from 'node:fs';
-import { cachePath, quietly, readCache, replaceQuietly, writeCache } from './cache-file.ts';
+import { cachePath, cacheSize, quietly, readCache, replaceQuietly, writeCache } from './cache-file.ts';
 import type { Tasks } from './crew.ts';
 import type { Known, Seen } from './folder-scan.ts';
 
@@ -8,8 +8,6 @@ export interface ScanCache {
   head: string;
   stage: string;
   rules: string;
-  /** How many names it holds in all. */
-  count: number;
   texts: Tasks;
 }
 
@@ -19,6 +17,8 @@ interface Header extends Omit<ScanCache, 'texts'> {
 }
 
 const layout = 4;
+
+export const scanCacheSize = (folder: string): number => cacheSize(folder, 'status');
 
 export function readScanCache(folder: string): ScanCache | undefined {
   const cache = readCache<Header>(folder, 'status', layout);
@@ -33,10 +33,9 @@ export function readScanCache(folder: string): ScanCache | undefined {
 export type CacheText = string | Buffer;
 
 export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, texts: readonly CacheText[]): void {
-  const parts = texts.map((text) => (typeof text === 'string' ? Buffer.from(text) : text));
   let end = 0;
-  const ends = parts.map((part) => (end += part.length));
-  writeCache(folder, 'status', layout, { ...cache, ends } satisfies Header, parts);
+  const ends = texts.map((text) => (end += Buffer.byteLength(text)));
+  writeCache(folder, 'status', layout, { ...cache, ends } satisfies Header, texts);
 }
 
 /** The record of one folder, without reading the others. */

@@ -43,8 +43,6 @@ export interface Scanned {
   folders: FolderText[] | undefined;
   /** Folders that were entered the last time and are not any more. */
   left: string[];
-  /** How many names they hold in all. */
-  count: number;
 }
 
 export function comparisonOf(setting: ScanSetting): Comparison {
@@ -114,7 +112,7 @@ function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], 
     left.push(...before);
   }
   const same = now.length === known.length && now.every((seen, i) => seen === known[i]);
-  return { found, left, folders: same ? undefined : now.map(textFor), count: namesOf(now) };
+  return { found, left, folders: same ? undefined : now.map(textFor) };
 }
 
 function scanThrough(comparison: Comparison, { untouched }: ScanSetting, path: string): Scanned {
@@ -124,7 +122,7 @@ function scanThrough(comparison: Comparison, { untouched }: ScanSetting, path: s
     folders.push(textFor(seen));
     collect(seen, untouched, found);
   });
-  return { found, left: [], folders, count: countOf(folders) };
+  return { found, left: [], folders };
 }
 
 function walk(comparison: Comparison, path: string, visit: (seen: Seen) => void): void {
@@ -144,9 +142,6 @@ export function entered({ path, names, kinds }: Seen): string[] {
 export function textFor(seen: Seen): FolderText {
   return { path: seen.path, text: JSON.stringify(seen), count: seen.names.length };
 }
-
-export const countOf = (folders: readonly FolderText[]): number => folders.reduce((sum, { count }) => sum + count, 0);
-const namesOf = (folders: readonly Seen[]): number => folders.reduce((sum, { names }) => sum + names.length, 0);
 
 /** Adds what there is to say about a folder. */
 export function collect({ path, names, kinds, states, missing }: Seen, untouched: boolean, found: Found[]): void {

@@ -1,4 +1,4 @@
-import { bytesOf, Crew, tasksOf, textOf } from './crew.ts';
+import { bytesOf, Crew, prepareHelpers, tasksOf, textOf } from './crew.ts';
 import { diskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
@@ -8,6 +8,7 @@ import {
   forgetLearned,
   readLearned,
   readScanCache,
+  scanCacheSize,
   writeScanCache,
   type CacheText,
   type ScanCache,
@@ -15,7 +16,6 @@ import {
 import {
   collect,
   comparisonOf,
-  countOf,
   entered,
   textFor,
   type FolderText,
@@ -27,8 +27,8 @@ import type { State, Store } from './state.ts';
 
 export type { Found } from './scan-job.ts';
 
-/** So many names one thread looks through again as fast as two of them, since it takes time to start the other. */
-const namesAgain = 33_000;
+/** One thread goes through so many bytes of what the last scan has left as fast as two, since the other has to start. */
+const bytesAgain = 1_700_000;
 /** A first scan does more for each of them. */
 const namesAtFirst = 15_000;
 const mostHelpers = 3;
@@ -50,11 +50,14 @@ interface Scope {
 
 /** Compares the whole working copy with the current version and with the next one. */
 export async function scan(store: Store, state: State, scope: Scope): Promise<Found[]> {
+  // They take a while to start, so that comes first.
+  const helpers = Math.min(mostHelpers, Math.floor(scanCacheSize(store.folder) / bytesAgain));
+  prepareHelpers(helpers);
   const cache = readScanCache(store.folder);
   const { setting, rules } = settingFor(store, state, scope, cache);
-  const { found, texts, count } = (cache && (await scanAgain(setting, cache))) ?? (await scanFirst(setting));
+  const { found, texts } = (cache && (await scanAgain(setting, cache, helpers))) ?? (await scanFirst(setting));
   if (texts && !scope.everything) {
-    writeScanCache(store.folder, { head: setting.head, stage: setting.stage, rules, count }, texts);
+    writeScanCache(store.folder, { head: setting.head, stage: setting.stage, rules }, texts);
     if (setting.learned.folders.size) forgetLearned(store.folder);
   }
   return found;
@@ -118,24 +121,24 @@ interface Outcome {
   found: Found[];
   /** The texts of the new cache; nothing when the old one still holds. */
   texts: CacheText[] | undefined;
-  count: number;
 }
 
 /** Nothing when what the last scan has left is damaged. */
-async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
-  const crew = await Crew.start('scan', setting, Math.min(mostHelpers, Math.floor(cache.count / namesAgain)));
+async function scanAgain(setting: ScanSetting, cache: ScanCache, helpers: number): Promise<Outcome | undefined> {
+  const crew = await Crew.start('scan', setting, helpers);
   const parts = await crew.share<Scanned | undefined>('again', cache.texts);
+  crew.release();
   if (!parts.every((part) => part !== undefined)) return undefined;
   const left = new Set(parts.flatMap((part) => part.left));
   if (left.size) return withoutLeft(setting, cache, parts, left);
   const found = parts.flatMap((part) => part.found);
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
-  if (same) return { found, texts: undefined, count: cache.count };
+  if (same) return { found, texts: undefined };
   // Where nothing has changed, the text of the last scan serves again.
   const texts = parts.flatMap((part, i): CacheText[] =>
     part.folders ? textsOf(part.folders) : [bytesOf(cache.texts, i)],
   );
-  return { found, texts, count: parts.reduce((sum, { count }) => sum + count, 0) };
+  return { found, texts };
 }
 
 /** A folder that has gone, or has given way to a link, takes along all that was seen below it. */
@@ -155,7 +158,7 @@ function withoutLeft(
   });
   const found: Found[] = [];
   for (const { text } of kept) collect(JSON.parse(text) as Seen, setting.untouched, found);
-  return { found, texts: textsOf(kept), count: countOf(kept) };
+  return { found, texts: textsOf(kept) };
 }
 
 async function scanFirst(setting: ScanSetting): Promise<Outcome> {
@@ -177,8 +180,9 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
       found.push(...part.found);
       folders.push(...part.folders!);
     }
+    crew.release();
   }
-  return { found, texts: textsOf(folders), count: countOf(folders) };
+  return { found, texts: textsOf(folders) };
 }
 
 /** Puts the records of folders together into texts of about the same size. */

@@ -5,7 +5,7 @@ import { keepFiles } from './keep.ts';
 import { ObjectWriter } from './objects.ts';
 import { scan, scanFiles, topFolders, type Found } from './scan.ts';
 import { change, openStore, pathIn, type State, type Store } from './state.ts';
-import { statusItem } from './status.ts';
+import { statusItem } from './status-reply.ts';
 import { Bit, workingBits } from './status-bits.ts';
 import { differences, editTree, sameContent, TreeReader, type Difference, type Item } from './tree.ts';
 
