@@ -12,17 +12,15 @@ import { copyHelpers } from '../store/keep.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
-import { type Needed } from '../store/supply.ts';
-import type { Item } from '../store/tree.ts';
 import { removeVersionFiles } from '../store/version-files.ts';
 import { markMoment } from '../store/working-copy.ts';
-import { itemOf, supply, writeFiles, type Change } from './bringing.ts';
+import { beginBringing, itemOf, supply, type Bringing } from './bringing.ts';
 import { finishClosing } from './closing.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteOrigins } from './origins.ts';
 import { progressOf } from './progress.ts';
 import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
-import { sortSteps, type Sorted } from './sorting.ts';
+import { sortSteps } from './sorting.ts';
 import { type Work } from './work.ts';
 
 export interface How {
@@ -40,33 +38,50 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
     finishClosing(work);
     const state = readState(store);
     const versions = state.versions.hashes;
-    const plan = planSync(work, scoped);
+    // The disk's clock needs a moment to move on, and planning takes as long.
+    const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
     const notes = readNotes(store);
     let { origins = {} } = notes;
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
     else checkWay(work, plan, isWhole);
     if (plan.steps.length || notes.unfinished) {
       prepareHelpers(copyHelpers(plan.steps.map(({ to }) => to?.size ?? 0)));
-      const since = await markMoment(store.folder);
       const sorted = sortSteps(work, state, plan, wanted.force ?? false);
+      const coming = new Map(notes.unfinished?.map(([path, item]): Edit => [path, item ?? undefined]));
+      for (const { local, to } of plan.steps) coming.set(work.inStore(local), to && itemOf(to));
+      const batches = batchesOf(sorted.changed);
+      const begin = (steps: readonly SyncStep[]): Promise<Bringing> => {
+        const paths = steps.map(({ local }) => work.inStore(local));
+        const edits = paths.map((path): Edit => [path, coming.get(path)]);
+        return beginBringing(work, edits, { access: 'read', since, goesOn: false });
+      };
+      // Other threads get new folders ready, while this one notes what is to come. None is in its place before that.
+      await using first = await begin(batches[0] ?? []);
       // Should this run be stopped, the next one has to know what came from the server and is no change of anybody here.
-      const all = new Map(notes.unfinished);
-      for (const { local, to } of plan.steps) all.set(work.inStore(local), to ? itemOf(to) : null);
-      writeNotes(store, { ...notes, unfinished: [...all] });
+      const unfinished = [...coming];
+      writeNotes(store, { ...notes, unfinished });
       const rules = new Rules(state.tracked, readIgnoreFile(store.root));
-      const edits = [...all].flatMap(([path, item]): Edit[] => (rules.covers(path) ? [[path, item ?? undefined]] : []));
+      const edits = unfinished.filter(([path]) => rules.covers(path));
       const left = new Set(sorted.kept.map(({ local }) => work.inStore(local)));
-      const onDisk = edits.filter(([path]) => !left.has(path));
-      const written = new Map(sorted.changed.map(({ local, to }) => [work.inStore(local), to]));
-      const finishSupply = await supply(work, [...written].flatMap(neededFor));
+      const onDisk = left.size ? edits.filter(([path]) => !left.has(path)) : edits;
       // What the versions need is small and goes to the disk first; the files would be in its way.
       const taken = await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
       origins = noteOrigins(work, state, plan.steps, origins);
-      await finishSupply(progressOf(work, how.report, 0, supplyPart));
-      await carryOut(work, sorted, since, how.report);
-      const others = taken.filter(([path]) => !written.has(path));
-      const finishOthers = await supply(work, others.flatMap(neededFor));
-      await finishOthers();
+      let done = 0;
+      for (const batch of batches) {
+        await using files = done ? await begin(batch) : first;
+        const [from, part] = [done, batch.length].map((count) => count / sorted.changed.length);
+        await files.finish(progressOf(work, how.report, from, part));
+        noteSteps(work, batch);
+        done += batch.length;
+      }
+      for (const { local } of sorted.same) forbidWriting(work, local);
+      noteSteps(work, [...sorted.same, ...sorted.kept]);
+      const written = new Set(sorted.changed.map(({ local }) => work.inStore(local)));
+      await supply(
+        work,
+        taken.flatMap(([path, item]) => (item && !written.has(path) ? [item] : [])),
+      );
       writeState(store, state);
       removeVersionFiles(
         store,
@@ -83,11 +98,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
   });
 }
 
-const neededFor = ([path, content]: readonly [string, Pick<Item, 'hash' | 'size'> | undefined]): Needed[] =>
-  content ? [{ path, hash: content.hash, size: content.size }] : [];
-
-/** How much of all the work it counts as that the store gets what it lacks: where it has to be copied, that takes long. */
-const supplyPart = 0.3;
+const planLater = async (work: Work, wanted: Wanted): Promise<SyncPlan> => planSync(work, wanted);
 
 /** Closes the files that somebody would rather have as they are on the server. New ones stay on the disk. */
 function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, isWhole: boolean): void {
@@ -102,41 +113,29 @@ function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, is
 const batchFiles = 20_000;
 const batchBytes = 512 * 1024 * 1024;
 
-function* batches(steps: readonly SyncStep[]): Generator<SyncStep[]> {
-  let [batch, bytes]: [SyncStep[], number] = [[], 0];
-  for (const step of steps) {
-    batch.push(step);
+function batchesOf(steps: readonly SyncStep[]): SyncStep[][] {
+  const batches: SyncStep[][] = [];
+  let bytes = batchBytes;
+  // What goes goes first: it may make room for a folder.
+  for (const step of [...steps.filter(({ to }) => !to), ...steps.filter(({ to }) => to)]) {
+    if (bytes >= batchBytes || batches.at(-1)!.length >= batchFiles) {
+      batches.push([]);
+      bytes = 0;
+    }
+    batches.at(-1)!.push(step);
     bytes += step.to?.size ?? 0;
-    if (batch.length < batchFiles && bytes < batchBytes) continue;
-    yield batch;
-    [batch, bytes] = [[], 0];
   }
-  if (batch.length) yield batch;
+  return batches;
 }
 
-async function carryOut(work: Work, sorted: Sorted, since: Parameters<typeof writeFiles>[2]['since'], report: Report) {
-  const { server, client, view } = work;
-  const note = (steps: readonly SyncStep[]): void =>
-    withLock(server.db, () =>
-      noteHad(
-        server,
-        client.name,
-        steps.map(({ local, to }) => ({ local, path: to?.path ?? view.toDepot(local) ?? '', rev: to?.rev ?? 0 })),
-      ),
-    );
-  // What goes goes first: it may make room for a folder.
-  const steps = [...sorted.changed].sort((a, b) => Number(!!a.to) - Number(!!b.to));
-  const partAt = (count: number): number => supplyPart + ((1 - supplyPart) * count) / steps.length;
-  let done = 0;
-  for (const batch of batches(steps)) {
-    const changes = batch.map(({ local, to }): Change => [local, to]);
-    const onFile = progressOf(work, report, partAt(done), partAt(batch.length) - supplyPart);
-    await writeFiles(work, changes, { access: 'read', since, goesOn: false, onFile });
-    note(batch);
-    done += batch.length;
-  }
-  for (const { local } of sorted.same) forbidWriting(work, local);
-  note([...sorted.same, ...sorted.kept]);
+/** Tells the server what the workspace has now. */
+function noteSteps({ server, client, view }: Work, steps: readonly SyncStep[]): void {
+  const files = steps.map(({ local, to }) => ({
+    local,
+    path: to?.path ?? view.toDepot(local) ?? '',
+    rev: to?.rev ?? 0,
+  }));
+  withLock(server.db, () => noteHad(server, client.name, files));
 }
 
 /** Has the versions take in what came from the server. Returns what they refer to now. */
@@ -167,7 +166,8 @@ async function noteInVersions(
   }
   if (!rootOf(state)) return [];
   // The first version holds all that the workspace has from the server, also by its own submits and by other syncs.
-  const changes = [...new Map([...hadEdits(work, state, synced), ...edits])];
+  const had = hadEdits(work, state, synced);
+  const changes = had.length ? [...new Map([...had, ...edits])] : edits;
   await replay(store, state, changes, onDisk);
   return changes;
 }

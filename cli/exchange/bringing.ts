@@ -3,9 +3,12 @@ import { join } from 'node:path';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import type { Revision } from '../server/revisions.ts';
 import { digestOf, hashFile } from '../store/digest.ts';
+import type { OnFile } from '../store/keep.ts';
+import { fillNewFolders } from '../store/new-folders.ts';
 import { supplyStore, type Needed } from '../store/supply.ts';
 import type { Item } from '../store/tree.ts';
 import { carryOut, checkLost, type Plan } from '../store/working-copy.ts';
+import type { Edit } from './replay.ts';
 import type { Work } from './work.ts';
 
 type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
@@ -19,30 +22,42 @@ export function itemOf({ hash, size, type, time }: Content): Item {
 /** A file to write, by its place in the client workspace, or to delete when there is no content. */
 export type Change = readonly [local: string, content: Content | undefined];
 
-/** Writes contents of the server into the workspace. The store has them afterwards too. */
-export async function bringFiles(work: Work, changes: readonly Change[], how: How): Promise<void> {
-  const contents = changes.flatMap(([local, content]) => (content ? [{ ...content, path: work.inStore(local) }] : []));
-  const finish = await supply(work, contents);
-  await finish();
-  await writeFiles(work, changes, how);
+type How = Pick<Plan, 'access' | 'since' | 'goesOn'>;
+
+/** Files on their way from the server into the workspace, which changes with `finish`. */
+export interface Bringing extends AsyncDisposable {
+  finish(onFile?: OnFile): Promise<void>;
 }
 
-/** Begins to give the store contents of the server, so that versions and files can be made of them. */
-export const supply = ({ store, server }: Work, contents: readonly Needed[]): ReturnType<typeof supplyStore> =>
-  supplyStore({ folder: store.folder, supply: join(server.address.folder, 'objects') }, contents);
-
-type How = Pick<Plan, 'access' | 'since' | 'goesOn' | 'onFile'>;
-
-/** Writes files whose contents the store has. */
-export async function writeFiles({ store, inStore }: Work, changes: readonly Change[], how: How): Promise<void> {
+/** Begins to bring contents of the server, with other threads. The store has them afterwards too. */
+export async function beginBringing({ store, server }: Work, edits: readonly Edit[], how: How): Promise<Bringing> {
   const writes: Plan['writes'] = [];
   const deletes: string[] = [];
-  for (const [local, content] of changes) {
-    if (content) writes.push([inStore(local), itemOf(content)]);
-    else deletes.push(inStore(local));
+  for (const [path, item] of edits) {
+    if (item) writes.push([path, item]);
+    else deletes.push(path);
   }
-  checkLost(await carryOut(store, { writes, deletes, ...how }));
+  const supply = suppliesOf(server);
+  const { root, folder } = store;
+  const newFolders = await fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
+  return {
+    finish: async (onFile) => checkLost(await carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how })),
+    [Symbol.asyncDispose]: () => newFolders[Symbol.asyncDispose](),
+  };
 }
+
+/** Writes contents of the server into the workspace. */
+export async function bringFiles(work: Work, changes: readonly Change[], how: How): Promise<void> {
+  const edits = changes.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
+  await using files = await beginBringing(work, edits, how);
+  await files.finish();
+}
+
+const suppliesOf = ({ address }: Work['server']): string => join(address.folder, 'objects');
+
+/** Gives the store contents of the server that no file of the workspace has. */
+export const supply = ({ store, server }: Work, contents: readonly Needed[]): Promise<void> =>
+  supplyStore({ folder: store.folder, supply: suppliesOf(server) }, contents);
 
 /** The name of the content that a file or link has now. */
 export function contentAt(path: string): string {

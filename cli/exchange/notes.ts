@@ -6,8 +6,8 @@ import { replaceFile } from '../store/files.ts';
 import type { Store } from '../store/state.ts';
 import type { Item } from '../store/tree.ts';
 
-/** One file that a sync brings: its path in the store, and what it becomes there; null when it goes. */
-export type Brought = readonly [path: string, item: Item | null];
+/** One file that a sync brings: its path in the store, and what it becomes there; nothing when it goes. */
+export type Brought = readonly [path: string, item: Item | null | undefined];
 
 /** A file with changes that no server knows, which a sync would have overwritten. */
 export interface LocalConflict {

@@ -21,7 +21,8 @@ export function noteOrigins(
   const current = state.versions.get(state.head.hash);
   if (!current) return known;
   const reader = new TreeReader(store.folder);
-  const passed = new Map(steps.map((step) => [inStore(step.local), step]));
+  const passed = new Map(steps.flatMap((step) => (step.had ? [[inStore(step.local), step]] : [])));
+  if (!passed.size) return known;
   const origins = { ...known };
   for (const { tree } of state.versions)
     for (const { path, to } of differences(reader, current.tree, tree)) {

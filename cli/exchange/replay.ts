@@ -50,6 +50,8 @@ function forget(state: State, from: string, to: string): void {
 class Trees {
   readonly reader: TreeReader;
   readonly writer: ObjectWriter;
+  /** Which changes the folders that were made have already. */
+  private readonly edited = new Map<string, Iterable<Edit>>();
 
   constructor(folder: string) {
     this.reader = new TreeReader(folder);
@@ -57,7 +59,10 @@ class Trees {
   }
 
   edit(tree: string, edits: Iterable<Edit>): string {
-    return editTree(this.reader, this.writer, tree, edits);
+    if (this.edited.get(tree) === edits) return tree;
+    const result = editTree(this.reader, this.writer, tree, edits);
+    this.edited.set(result, edits);
+    return result;
   }
 
   /** A folder that was made of another one, with the same changes over what has become of that one. */

@@ -88,6 +88,14 @@ export async function takePart(
   }
 }
 
+/** Work that several threads have begun. */
+export interface Shared<R> {
+  /** Has this thread take part in what is left. The results come in the order of the tasks. */
+  finish(onTask?: (i: number) => void): Promise<R[]>;
+  /** Leaves undone what nobody has begun with, and waits for the rest. */
+  stop(): Promise<void>;
+}
+
 /** Several threads that share out tasks. This thread works too, and alone when the work isn't worth more. */
 export class Crew {
   private readonly jobs: Jobs;
@@ -108,27 +116,33 @@ export class Crew {
 
   /** The results in the order of the tasks. `onTask` hears of those that this thread takes. */
   share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
-    return this.begin<R>(job, tasks)(onTask);
+    return this.begin<R>(job, tasks).finish(onTask);
   }
 
-  /** Lets the helpers begin. What it returns has this thread take part in the rest. */
-  begin<R>(job: string, tasks: Tasks): (onTask?: (i: number) => void) => Promise<R[]> {
+  /** Lets the helpers begin, while this thread does something else. */
+  begin<R>(job: string, tasks: Tasks): Shared<R> {
     const next = counter();
     const asked = this.helpers.map((helper) => {
       const order = orderFor(job, tasks, next);
       return { helper, order, part: ask(helper, order) };
     });
-    return async (onTask) => {
-      const parts = [await takePart(this.jobs, orderFor(job, tasks, next), onTask)];
-      for (const { helper, order, part } of asked) {
-        // One that has not begun by now finds no task any more.
-        if (!Atomics.load(order.begun, 0)) continue;
-        this.involved.add(helper);
-        parts.push(await answer(helper, part));
-      }
-      const results: R[] = [];
-      for (const part of parts) for (const [i, result] of resultsOf(part)) results[i] = result as R;
-      return results;
+    // One that has not begun when all tasks are taken finds none any more.
+    const involved = (): typeof asked => asked.filter(({ order }) => Atomics.load(order.begun, 0));
+    return {
+      finish: async (onTask) => {
+        const parts = [await takePart(this.jobs, orderFor(job, tasks, next), onTask)];
+        for (const { helper, part } of involved()) {
+          this.involved.add(helper);
+          parts.push(await answer(helper, part));
+        }
+        const results: R[] = [];
+        for (const part of parts) for (const [i, result] of resultsOf(part)) results[i] = result as R;
+        return results;
+      },
+      stop: async () => {
+        Atomics.store(next, 0, tasks.ends.length);
+        await Promise.allSettled(involved().map(({ helper, part }) => answer(helper, part)));
+      },
     };
   }
 

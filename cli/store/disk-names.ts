@@ -19,10 +19,13 @@ export function namesIn(folder: DiskPath): string[] {
   return readdirSync(folder, { encoding: 'buffer' }).map(nameOf);
 }
 
+/** Whether a path is text for the system, too. */
+export const isText = (path: string): boolean => !isBytes || !signs.test(path);
+
 /** Where something lies in a workspace. */
 export function diskPath(root: string, path: string): DiskPath {
   const full = join(root, path);
-  if (!isBytes || !signs.test(full)) return full;
+  if (isText(full)) return full;
   return Buffer.concat(
     full.split(/([\uf780-\uf7ff])/).map((part) => (signs.test(part) ? byteOf(part) : Buffer.from(part))),
   );

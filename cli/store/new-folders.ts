@@ -1,7 +1,7 @@
-import { mkdirSync, renameSync, rmSync } from 'node:fs';
+import { renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Crew, tasksOf } from './crew.ts';
-import { diskPath } from './disk-names.ts';
+import { diskPath, isText } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks, onTaskOf, type OnFile } from './keep.ts';
@@ -20,63 +20,69 @@ export interface Filled {
   facts: [path: string, known: Known][];
   lost: string[];
   /** Those that are left to place one by one. */
-  rest: Write[];
+  rest: readonly Write[];
+}
+
+/** Folders on their way into the workspace. What is not in its place at the end of their use goes again. */
+export interface NewFolders extends AsyncDisposable {
+  /** Helps to fill them, and puts each in its place in one step. */
+  place(onFile: OnFile | undefined): Promise<Filled>;
 }
 
 /**
- * Fills folders that are not there yet aside, and puts each in its place in one step. Nobody can have anything in them,
- * so that their files need not be looked after one by one.
+ * Begins to fill folders that are not there yet, aside and with other threads. Nobody can have anything in them, so that
+ * their files need not be looked after one by one.
  */
-export async function fillNewFolders(
-  setting: PlaceSetting,
-  writes: readonly Write[],
-  onFile: OnFile | undefined,
-): Promise<Filled> {
-  const filled: Filled = { facts: [], lost: [], rest: [] };
+export async function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]): Promise<NewFolders> {
   const groups = Map.groupBy(writes, firstMissing(setting.root));
-  filled.rest.push(...(groups.get('') ?? []));
+  const others = groups.get('') ?? [];
   groups.delete('');
   const chosen = [...groups.values()].flat();
-  if (chosen.length < manyFiles) return { ...filled, rest: [...writes] };
+  if (chosen.length < manyFiles)
+    return { place: async () => ({ facts: [], lost: [], rest: writes }), [Symbol.asyncDispose]: async () => {} };
   const aside = temporaryPath(setting.folder);
-  for (const folder of new Set(chosen.map(([path]) => dirname(path))))
-    mkdirSync(diskPath(aside, folder), { recursive: true });
-  try {
-    const crew = await Crew.start(
-      'place',
-      { ...setting, root: aside },
-      copyHelpers(chosen.map(([, { size }]) => size)),
-    );
-    const results = (
-      await crew.share<(Known | 'lost')[]>('fill', tasksOf(inTasks(chosen)), onTaskOf(pathsOf(chosen), onFile))
-    ).flat();
-    const places = new Map(chosen.map(([path], i) => [path, i]));
-    // A file that somebody changes from now on shows another time than the one that it was written at.
-    await new Promise((resolve) => setTimeout(resolve, 15));
-    for (const [folder, files] of groups) {
-      if (!move(diskPath(aside, folder), diskPath(setting.root, folder))) {
-        filled.rest.push(...files);
-        continue;
+  const crew = await Crew.start('place', { ...setting, root: aside }, copyHelpers(chosen.map(([, { size }]) => size)));
+  // In the order in which a store has its contents, no two threads make the same folders.
+  const hashes = setting.supply ? [...new Set(chosen.map(([, { hash }]) => hash))].sort() : [];
+  const supplying = crew.begin('take', tasksOf(inTasks(hashes)));
+  const filling = crew.begin<(Known | 'lost')[]>('fill', tasksOf(inTasks(chosen)));
+  return {
+    async place(onFile) {
+      await supplying.finish();
+      const results = (await filling.finish(onTaskOf(pathsOf(chosen), onFile))).flat();
+      crew.release();
+      const filled: Filled = { facts: [], lost: [], rest: others };
+      const places = new Map(chosen.map(([path], i) => [path, i]));
+      for (const [folder, files] of groups) {
+        if (!move(diskPath(aside, folder), diskPath(setting.root, folder))) {
+          filled.rest = [...filled.rest, ...files];
+          continue;
+        }
+        for (const [path] of files) {
+          const known = results[places.get(path)!]!;
+          if (known === 'lost') filled.lost.push(path);
+          else filled.facts.push([path, known]);
+        }
       }
-      for (const [path] of files) {
-        const known = results[places.get(path)!]!;
-        if (known === 'lost') filled.lost.push(path);
-        else filled.facts.push([path, known]);
-      }
-    }
-  } finally {
-    rmSync(aside, { recursive: true, force: true });
-  }
-  return filled;
+      return filled;
+    },
+    async [Symbol.asyncDispose]() {
+      await Promise.all([supplying.stop(), filling.stop()]);
+      rmSync(aside, { recursive: true, force: true });
+    },
+  };
 }
 
-/** Answers false when somebody else has made the folder meanwhile, or when it lies on another disk than the store. */
+/**
+ * Answers false when somebody else has made the folder meanwhile or taken the one above it, or when it lies on another
+ * disk than the store.
+ */
 function move(from: string | Buffer, to: string | Buffer): boolean {
   try {
     renameSync(from, to);
     return true;
   } catch (error) {
-    if (['EEXIST', 'ENOTEMPTY', 'EXDEV', 'ENOTDIR', 'EPERM'].includes((error as NodeJS.ErrnoException).code!))
+    if (['EEXIST', 'ENOTEMPTY', 'ENOENT', 'EXDEV', 'ENOTDIR', 'EPERM'].includes((error as NodeJS.ErrnoException).code!))
       return false;
     throw error;
   }
@@ -94,5 +100,5 @@ function firstMissing(root: string): (write: Write) => string {
     return found;
   };
   // Names that are no text need more care than this.
-  return ([path]) => (typeof diskPath(root, path) === 'string' ? find(dirname(path)) : '');
+  return ([path]) => (isText(root) && isText(path) ? find(dirname(path)) : '');
 }

@@ -1,4 +1,5 @@
 import {
+  existsSync,
   fchmodSync,
   fstatSync,
   futimesSync,
@@ -6,6 +7,7 @@ import {
   mkdirSync,
   openSync,
   readFileSync,
+  readSync,
   renameSync,
   rmSync,
   symlinkSync,
@@ -17,10 +19,11 @@ import { performance } from 'node:perf_hooks';
 import type { Jobs } from './crew.ts';
 import { copyAndHash, digestOf, hashFile, pieceSize, withFile } from './digest.ts';
 import { diskPath } from './disk-names.ts';
-import { cloneFile, createFile, statsAt, temporaryPath } from './files.ts';
+import { cloneFile, createFile, makeFolder, statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { objectPath } from './objects.ts';
 import { stampOf } from './stamps.ts';
+import { start as startSupply, takeContent } from './supply-job.ts';
 import { replaceUnlessChanged, type Moment } from './swap.ts';
 import type { Item } from './tree.ts';
 
@@ -28,6 +31,8 @@ export interface PlaceSetting {
   root: string;
   /** The folder of the store. */
   folder: string;
+  /** Where the store gets contents that it lacks, when there is such a place. */
+  supply?: string | undefined;
   /** Files that were changed after this moment are left alone. */
   since: Moment | undefined;
   /** Whether the files may be written to afterwards; without a word, as those before them. */
@@ -43,14 +48,19 @@ export type Placed = Known | 'changed' | 'lost';
 export function start(setting: PlaceSetting): Jobs {
   const each = (task: string, work: typeof place): Placed[] =>
     (JSON.parse(task) as [string, Item][]).map(([path, item]) => work(setting, path, item));
-  return { place: (task) => each(task, place), fill: (task) => each(task, fill) };
+  return {
+    ...(setting.supply && startSupply({ folder: setting.folder, supply: setting.supply })),
+    place: (task) => each(task, place),
+    fill: (task) => each(task, fill),
+  };
 }
 
 /** Writes a file into a folder that nobody else knows yet. */
 function fill(setting: PlaceSetting, path: string, item: Item): Placed {
   const target = join(setting.root, path);
+  makeFolder(dirname(target));
   const stats = write(setting, target, item, undefined);
-  if (stats) return [stats.size, stampOf(stats), item.hash];
+  if (stats) return known(stats, item);
   rmSync(target, { force: true });
   return 'lost';
 }
@@ -73,23 +83,27 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
       return 'changed';
     }
     const stats = lstatSync(target);
-    // Someone may have written to it already, or may do so without a trace where the disk counts in whole seconds.
-    const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size && stats.mtimeMs % 1000 !== 0;
-    return [stats.size, isOwn ? stampOf(stats) : 0, item.hash];
+    // Someone may have written to it already.
+    const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size;
+    return isOwn ? known(stats, item) : [stats.size, 0, item.hash];
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
 }
 
+/** Where the disk counts in whole seconds, someone may write to a file from now on without a trace. */
+const known = (stats: Stats, { hash }: Item): Known => [stats.size, stats.mtimeMs % 1000 ? stampOf(stats) : 0, hash];
+
 /** Writes a file and looks at it. Answers nothing when the store has no whole copy of the content. */
 function write(
-  { folder, access }: PlaceSetting,
+  { folder, supply, access }: PlaceSetting,
   path: string,
   item: Item,
   before: Stats | undefined,
 ): Stats | undefined {
   const source = objectPath(folder, item.hash);
+  if (supply && !existsSync(source)) takeContent({ folder, supply }, item.hash);
   try {
     const mode = modeFor(item, before?.isFile() ? before.mode : undefined, access);
     const { hash, stats } = item.type === 'L' ? writeLink(source, path) : writeFile(source, path, item.size, mode);
@@ -128,11 +142,18 @@ function writeFile(source: string, path: string, size: number, mode: number): Wr
   });
 }
 
+/** Where small files are read into, one after another. */
+let piece: Buffer | undefined;
+
 function copy(source: string, file: number, size: number): string {
-  if (size > pieceSize) return withFile(openSync(source, 'r'), (from) => copyAndHash(from, file));
-  const content = readFileSync(source);
-  writeFileSync(file, content);
-  return digestOf(content);
+  return withFile(openSync(source, 'r'), (from) => {
+    if (size > pieceSize) return copyAndHash(from, file);
+    piece ??= Buffer.allocUnsafe(pieceSize);
+    const length = size && readSync(from, piece, 0, size, 0);
+    const content = length === size ? piece.subarray(0, size) : readFileSync(from);
+    writeFileSync(file, content);
+    return digestOf(content);
+  });
 }
 
 const umask = process.umask();

@@ -6,7 +6,7 @@ import { digestOf, hashFile } from './digest.ts';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
 import { copyHelpers, inTasks, keepFiles, onTaskOf, type OnFile } from './keep.ts';
-import { fillNewFolders, pathsOf } from './new-folders.ts';
+import { fillNewFolders, pathsOf, type NewFolders } from './new-folders.ts';
 import { hasContent, storedText } from './objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
@@ -33,6 +33,9 @@ export interface Plan {
   /** Whether such files stay as changes. Otherwise the first one stops the work. */
   goesOn?: boolean;
   access?: PlaceSetting['access'];
+  supply?: PlaceSetting['supply'];
+  /** New folders for the files, when somebody has begun to fill them. */
+  newFolders?: NewFolders;
   onFile?: OnFile | undefined;
 }
 
@@ -122,7 +125,7 @@ function holds(path: DiskPath, item: Item): boolean {
  */
 export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   const { root, folder } = store;
-  const { writes, deletes, since, goesOn, access, onFile } = plan;
+  const { writes, deletes, since, goesOn, access, supply, onFile } = plan;
   const inTheWay = checkWay(root, plan);
   const emptied = new Set<string>();
   for (const path of deletes) {
@@ -133,8 +136,9 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   for (const path of emptied) removeEmpty(root, path);
   if (!writes.length) return [];
   for (const path of inTheWay) clearPlace(root, path);
-  const setting: PlaceSetting = { root, folder, since, access };
-  const { facts, lost, rest } = await fillNewFolders(setting, writes, onFile);
+  const setting: PlaceSetting = { root, folder, since, access, supply };
+  await using newFolders = plan.newFolders ?? (await fillNewFolders(setting, writes));
+  const { facts, lost, rest } = await newFolders.place(onFile);
   const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile))).flat();
   placed.forEach((known, i) => {
