@@ -264,12 +264,13 @@ test('a sync that something is in the way of leaves files and versions as they a
   const { ann, bob } = team;
   for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
   ann.write({ 'thing/mine': 'precious' });
-  bob.write({ thing: 'a file' });
-  await bob.run('checkout', 'thing');
+  bob.write({ thing: 'a file', ...Object.fromEntries(Array.from({ length: 150 }, (_, i) => [`many/${i}`, `${i}`])) });
+  await bob.run('reconcile', 'included');
   await bob.run('submit', 'cl', '--description', 'Second');
   const before = await ann.run('list', 'versions');
   assert.match(await ann.failure('sync', 'changelist', '--rebase'), /"thing\/mine" is in the way of "thing"/);
   assert.deepEqual(ann.files(), { a: '1', 'thing/mine': 'precious' });
+  assert.deepEqual(readdirSync(join(ann.root, '.orvik/temporary')), []);
 
   // Also where nothing is left of them but a file each.
   for (const name of ['state.json', 'state.before.json']) writeFileSync(join(ann.root, '.orvik', name), '');

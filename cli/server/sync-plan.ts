@@ -62,7 +62,8 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   for (const local of new Set([...targets.keys(), ...had.keys()])) {
     const [now, target] = [had.get(local), targets.get(local)];
     const to = target && !isDeleted(target) ? target : undefined;
-    if ((!to && !now) || !isSafePath(local)) continue;
+    // Where the view places a file is safe already.
+    if ((!to && !now) || (!target && !isSafePath(local))) continue;
     if (!wanted.force && to && now?.path === to.path && now.rev === to.rev) continue;
     steps.push({ local, had: now, to });
   }

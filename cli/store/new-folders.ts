@@ -52,17 +52,19 @@ export async function fillNewFolders(setting: PlaceSetting, writes: readonly Wri
       const results = (await filling.finish(onTaskOf(pathsOf(chosen), onFile))).flat();
       crew.release();
       const filled: Filled = { facts: [], lost: [], rest: others };
-      const places = new Map(chosen.map(([path], i) => [path, i]));
+      let next = 0;
       for (const [folder, files] of groups) {
+        const first = next;
+        next += files.length;
         if (!move(diskPath(aside, folder), diskPath(setting.root, folder))) {
           filled.rest = [...filled.rest, ...files];
           continue;
         }
-        for (const [path] of files) {
-          const known = results[places.get(path)!]!;
+        files.forEach(([path], i) => {
+          const known = results[first + i]!;
           if (known === 'lost') filled.lost.push(path);
           else filled.facts.push([path, known]);
-        }
+        });
       }
       return filled;
     },
