@@ -40,8 +40,12 @@ test('files are found, opened, made and named by keyboard alone', async () => {
     await press('Home', 'ContextMenu');
     await page.getByRole('menuitem', { name: 'New', exact: true }).waitFor();
     await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter');
-    await row(page, 'art').dblclick();
+    await press('Alt+d');
+    await page.keyboard.type(join(workspace.workdir, 'art'));
+    await press('Enter');
     await row(page, 'untitled folder').waitFor();
+    await press('End');
+    await page.getByRole('row', { name: 'paper boat.png', selected: true }).waitFor();
     assert.deepEqual(readdirSync(join(workspace.workdir, 'art')).sort(), ['deep', 'paper boat.png', 'untitled folder']);
   } finally {
     await program.stop();
