@@ -56,6 +56,9 @@ const plainTypes: Record<string, { type: string; empty: string; wire: number; me
 /** An enum's number may be one that the schema doesn't name, such as a sum of flags. */
 const enumType = plainTypes['int32']!;
 
+/** A reply can hold hundreds of thousands of these, most of them alike, and nobody changes one that was read. */
+const sharedType = 'ProtoStatusDelta';
+
 /** Names that the object form spells otherwise. */
 const objectKeys: Record<string, string> = { long: 'pb_long', short: 'pb_short', default: 'pb_default' };
 
@@ -78,7 +81,7 @@ function fieldCode({ name, number, type, shape }: Field, isEnum: boolean): Field
   const its = plain?.type ?? type;
   const Name = capital(name);
   const tag = number * 8 + (shape === 'one' && plain ? plain.wire : 2);
-  const read = plain ? `r.${plain.method}()` : `r.record(${type})`;
+  const read = plain ? `r.${plain.method}()` : `r.${type === sharedType ? 'sharedRecord' : 'record'}(${type})`;
   const write = (value: string): string =>
     plain ? `w.uint32(${tag}).${plain.method}(${value})` : `w.record(${tag}, ${value})`;
   const key = objectKeys[name] ?? name;

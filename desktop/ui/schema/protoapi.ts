@@ -5793,7 +5793,7 @@ export class ProtoStatusItem {
       switch (tag) {
         case 10: m.path = r.string(); break;
         case 16: m.status = r.int32(); break;
-        case 26: m.statusdelta = r.record(ProtoStatusDelta); break;
+        case 26: m.statusdelta = r.sharedRecord(ProtoStatusDelta); break;
         default: r.skipField(tag);
       }
     }

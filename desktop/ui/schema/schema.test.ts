@@ -114,6 +114,29 @@ const replies: [
     },
   ],
   [
+    'files that are alike but for their paths, and one that is not',
+    ProtoCmdStatus,
+    (
+      [
+        ['assets/boat one.png', 'F'],
+        ['assets/boat two.png', 'F'],
+        ['assets/große Häfen', 'D'],
+        ['assets/sails', 'F'],
+      ] as const
+    ).map(([path, type]): [number, Value] => {
+      const delta: Value = [[3, [[7, type]]]];
+      return [1, [[1, path], [2, [[1, path], [3, delta]]]]]; // prettier-ignore
+    }),
+    {
+      statusesMap: [
+        ['assets/boat one.png', 'F'],
+        ['assets/boat two.png', 'F'],
+        ['assets/große Häfen', 'D'],
+        ['assets/sails', 'F'],
+      ].map(([path, type]) => [path, { path, status: 0, statusdelta: { stagetoworkdir: { ...noSide, type } } }]),
+    },
+  ],
+  [
     'lists and maps of text',
     ProtoVersion,
     [

@@ -14,6 +14,15 @@ interface WritableRecord {
 }
 
 const lengthDelimited = 2;
+/** The bytes of a text that are still turned into characters one by one. */
+const longestPlain = 500;
+
+/** What was read from these bytes. */
+interface Found<T> {
+  value: T;
+  start: number;
+  length: number;
+}
 
 /**
  * Reads a record's fields. 64-bit fields are plain numbers, exact up to 2^53 and the nearest number beyond;
@@ -21,31 +30,53 @@ const lengthDelimited = 2;
  */
 export class Reader extends BinaryReader {
   private readonly source: Uint8Array;
+  /** The last long text and the last record that others may share, and where they stand. */
+  private path: Found<string> = { value: '', start: 0, length: 0 };
+  private shared: Found<unknown> = { value: undefined, start: 0, length: -1 };
 
   constructor(source: Uint8Array) {
     super(source);
     this.source = source;
   }
 
-  /** Letters and short names make up most texts of a large reply; the system's decoder is slow to start for each. */
+  /**
+   * Most texts of a large reply are letters, names and paths in plain characters. The system's decoder is slow to start
+   * for each, and what it makes takes twice the memory.
+   */
   override string(): string {
     const start = this.pos;
     const end = this.end();
-    if (end - this.pos > 12) {
+    const length = end - this.pos;
+    // Maps are keyed by paths that stand in their records again: both are one text.
+    if (length > 12 && this.repeats(this.path, length)) {
+      this.pos = end;
+      return this.path.value;
+    }
+    if (length > longestPlain || !this.isPlain(end)) {
       this.pos = start;
       return super.string();
     }
     let text = '';
-    for (let i = this.pos; i < end; i++) {
-      const byte = this.source[i]!;
-      if (byte > 127) {
-        this.pos = start;
-        return super.string();
-      }
-      text += String.fromCharCode(byte);
-    }
+    if (length > 12) {
+      text = String.fromCharCode.apply(null, this.source.subarray(this.pos, end) as unknown as number[]);
+      this.path = { value: text, start: this.pos, length };
+    } else for (let i = this.pos; i < end; i++) text += String.fromCharCode(this.source[i]!);
     this.pos = end;
     return text;
+  }
+
+  /** Whether the same bytes come again. */
+  private repeats({ start, length }: Found<unknown>, nextLength: number): boolean {
+    if (length !== nextLength) return false;
+    // The ends of paths differ more than their beginnings.
+    for (let i = length - 1; i >= 0; i--) if (this.source[start + i] !== this.source[this.pos + i]) return false;
+    return true;
+  }
+
+  /** Whether every byte up to there is a character of its own. */
+  private isPlain(end: number): boolean {
+    for (let i = this.pos; i < end; i++) if (this.source[i]! > 127) return false;
+    return true;
   }
 
   int64Number(): number {
@@ -83,6 +114,15 @@ export class Reader extends BinaryReader {
 
   record<T>(type: RecordType<T>): T {
     return type.read(this, this.end());
+  }
+
+  /** A record that nobody changes: where equal ones follow each other, they are one. */
+  sharedRecord<T>(type: RecordType<T>): T {
+    const end = this.end();
+    const [start, length] = [this.pos, end - this.pos];
+    if (!this.repeats(this.shared, length)) this.shared = { value: type.read(this, end), start, length };
+    this.pos = end;
+    return this.shared.value as T;
   }
 
   /** One entry of a map, in which key and value may each be missing. */
