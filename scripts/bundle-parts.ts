@@ -18,34 +18,32 @@ const made = {};
 const use = (name) => {
   if (!name.startsWith('./')) return require(name);
   if (!made[name]) {
-    const make = parts[name] ?? require(name.startsWith('./chunk-') ? './${main}-shared.cjs' : name + '.cjs')[name];
+    const file = name.startsWith('./chunk-') ? './${main}-shared.js' : name;
+    const make = parts[name] ?? require(file.replace('.js', '.cjs'))[name];
     make((made[name] = { exports: {} }), use, later);
   }
   return made[name].exports;
 };
 const later = async (name) => use(name);
-use('./${main}');`;
+use('./${main}.js');`;
 
 /** One file has what each start needs, another what several commands share, and each command has one for the rest. */
 export async function bundleParts(entry: string, options: BuildOptions): Promise<Bundle> {
   const built = await build({ ...options, entryPoints: [entry], format: 'esm', splitting: true });
   const { outputs, inputs } = built.metafile!;
-  const partOf = (path: string): string => basename(path, '.js');
-  const importsOf = new Map(Object.entries(outputs).map(([path, { imports }]) => [partOf(path), imports]));
+  const importsOf = new Map(Object.entries(outputs).map(([path, { imports }]) => [basename(path), imports]));
   const main = basename(entry, extname(entry));
-  const atStart = new Set([main]);
+  const atStart = new Set([`${main}.js`]);
   for (const part of atStart)
     for (const { path, kind, external } of importsOf.get(part)!)
-      if (!external && kind === 'import-statement') atStart.add(partOf(path));
+      if (!external && kind === 'import-statement') atStart.add(basename(path));
 
-  const files = new Map<string, string[]>([[main, []]]);
+  const files = new Map<string, string[]>();
   for (const { path, text } of built.outputFiles!) {
-    const part = partOf(path);
+    const part = basename(path);
     const { code } = await transform(text, { ...form, format: 'cjs', sourcefile: 'part.mjs' });
-    const own = code
-      .replace(/\brequire\("(\.\/[\w-]+)\.js"\)/g, 'require("$1")')
-      .replace(/\bimport\("(\.\/[\w-]+)\.js"\)/g, 'later("$1")');
-    const file = atStart.has(part) ? main : part.startsWith('chunk-') ? `${main}-shared` : part;
+    const own = code.replaceAll('import("./', 'later("./');
+    const file = atStart.has(part) ? main : part.startsWith('chunk-') ? `${main}-shared` : basename(part, '.js');
     files.set(file, [...(files.get(file) ?? []), `"./${part}"(module,require,later){${own}}`]);
   }
   return {
