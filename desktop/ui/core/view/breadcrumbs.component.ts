@@ -48,6 +48,7 @@ export class BreadcrumbComponent {}
             [class.animate-drag-hover-charge]="dragHoverPath() !== '' && dragHoverPath() === crumb.path"
             (click)="open($event, crumb)"
             (keydown.enter)="open($event, crumb)"
+            (keydown.space)="open($event, crumb)"
             (keydown.arrowdown)="separator($event, crumb)"
             (contextmenu)="separator($event, crumb)"
             (dragover)="onDragOver($event, crumb)"

@@ -46,7 +46,8 @@ it('tells which crumb or separator was clicked, and keeps the click to itself', 
   first!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
   root!.click();
   between!.click();
-  expect(told).toEqual(['open /art/sea', 'below /art', 'below /art', 'below /art']);
+  for (const key of ['Enter', ' ', 'ArrowDown']) first!.dispatchEvent(new KeyboardEvent('keydown', { key }));
+  expect(told.join()).toBe('open /art/sea,below /art,below /art,below /art,open /art,open /art,below /art');
   expect(reached).not.toHaveBeenCalled();
 });
 
