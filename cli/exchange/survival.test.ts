@@ -49,3 +49,19 @@ test('submits and syncs that are killed leave nothing half done', { timeout: sur
       if (!name.includes('.')) assert.equal(hashFile(join(objects, folder, name)), name);
   context.diagnostic(`${kills} killed or nearly so, ${whole} submits were faster`);
 });
+
+test('a sync of whole folders that is killed goes on at the next call', { timeout: survivalTime * 10 }, async () => {
+  const files = Object.fromEntries(Array.from({ length: 400 }, (_, i) => [`new/${i % 7}/${i}`, `${i} `.repeat(i * 9)]));
+  using team = await Team.make(files, {}, orvikWith);
+  const { bob } = team;
+  const killer = new Killer(team.env);
+  for (const end = Date.now() + survivalTime; Date.now() < end;) {
+    await killer.run(bob, ['sync', 'changelist', '--rebase']);
+    for (const [path, content] of Object.entries(bob.files())) assert.equal(content, files[path]);
+    await bob.run('sync', 'changelist', '--rebase');
+    assert.deepEqual(bob.files(), files);
+    assert.deepEqual(Object.keys(await bob.status()), ['.xqconfig'], 'what was synced counts as changed');
+    await bob.run('sync', 'changelist', '0');
+    assert.deepEqual(bob.files(), {});
+  }
+});
