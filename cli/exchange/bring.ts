@@ -12,6 +12,7 @@ import { copyHelpers } from '../store/keep.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
+import type { Edit } from '../store/tree.ts';
 import { removeVersionFiles } from '../store/version-files.ts';
 import { markMoment } from '../store/working-copy.ts';
 import { beginBringing, itemOf, supply, type Bringing } from './bringing.ts';
@@ -19,7 +20,7 @@ import { finishClosing } from './closing.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteOrigins } from './origins.ts';
 import { progressOf } from './progress.ts';
-import { beginAnew, replay, rootOf, stack, type Edit } from './replay.ts';
+import { beginAnew, replay, rootOf, stack } from './replay.ts';
 import { sortSteps } from './sorting.ts';
 import { type Work } from './work.ts';
 

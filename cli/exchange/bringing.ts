@@ -6,9 +6,8 @@ import { digestOf, hashFile } from '../store/digest.ts';
 import type { OnFile } from '../store/keep.ts';
 import { fillNewFolders } from '../store/new-folders.ts';
 import { supplyStore, type Needed } from '../store/supply.ts';
-import type { Item } from '../store/tree.ts';
+import type { Edit, Item } from '../store/tree.ts';
 import { carryOut, checkLost, type Plan } from '../store/working-copy.ts';
-import type { Edit } from './replay.ts';
 import type { Work } from './work.ts';
 
 type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;

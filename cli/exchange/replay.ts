@@ -3,12 +3,10 @@ import { ObjectWriter } from '../store/objects.ts';
 import { topFolders } from '../store/scan.ts';
 import { mainId, type Experiment, type State, type Store } from '../store/state.ts';
 import { headIn, startOf } from '../store/timeline.ts';
-import { differences, editTree, TreeReader, type Item } from '../store/tree.ts';
+import { differences, editTree, TreeReader, type Edit } from '../store/tree.ts';
 import { messageOf, writeVersion } from '../store/version-files.ts';
 import type { Version } from '../store/version-list.ts';
 import { addVersion } from '../store/versions.ts';
-
-export type Edit = readonly [path: string, item: Item | undefined];
 
 /** The version that the current one goes back to. */
 export function rootOf({ head, versions }: State): Version | undefined {

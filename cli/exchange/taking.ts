@@ -10,11 +10,11 @@ import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState } from '../store/state.ts';
-import { TreeReader } from '../store/tree.ts';
+import { TreeReader, type Edit } from '../store/tree.ts';
 import type { Plan } from '../store/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { bringFiles, contentAt, itemOf, type Change } from './bringing.ts';
-import { replay, type Edit } from './replay.ts';
+import { replay } from './replay.ts';
 import { type Work } from './work.ts';
 
 /** A content of the server, or none for a file that is gone. */

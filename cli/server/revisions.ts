@@ -1,3 +1,4 @@
+import type { SQLInputValue, StatementSync } from 'node:sqlite';
 import { prepared } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Server } from './db.ts';
@@ -20,6 +21,33 @@ export interface Revision {
 export const isDeleted = ({ action }: Revision): boolean => action.endsWith('delete');
 
 const columns = 'path, rev, "change", action, type, hash, size, time';
+
+type Row = [
+  path: string,
+  rev: number,
+  change: number,
+  action: string,
+  type: string,
+  hash: string,
+  size: number,
+  time: number,
+];
+
+/** Asks for the columns of many revisions. Read as lists they take half the room, and half the time, of what SQLite makes. */
+export function allRevisions(query: StatementSync, ...values: SQLInputValue[]): Revision[] {
+  query.setReturnArrays(true);
+  const rows = query.all(...values) as unknown as Row[];
+  return rows.map(([path, rev, change, action, type, hash, size, time]) => ({
+    path,
+    rev,
+    change,
+    action,
+    type,
+    hash,
+    size,
+    time,
+  }));
+}
 
 /** The revision of a file; without a number the newest one. */
 export function findRevision({ db }: Server, path: string, rev?: number): Revision | undefined {
@@ -78,7 +106,7 @@ export function filesAt({ db }: Server, ranges: readonly DepotRange[], change?: 
       `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
          WHERE ${where} ${until} GROUP BY path`,
     );
-    return query.all(...values, ...(change === undefined ? [] : [change])) as unknown as Revision[];
+    return allRevisions(query, ...values, ...(change === undefined ? [] : [change]));
   });
 }
 

@@ -1,7 +1,7 @@
 import { Failure } from '../failure.ts';
 import { hadAt, hadBelow, type Had } from './have.ts';
 import { openFiles, type OpenFile } from './opened.ts';
-import { filesAt, findRevisionAt, isDeleted, within, type Revision } from './revisions.ts';
+import { allRevisions, filesAt, findRevisionAt, isDeleted, within, type Revision } from './revisions.ts';
 import type { Site } from './site.ts';
 import { isSafePath } from './view.ts';
 
@@ -100,7 +100,7 @@ function newerFiles({ server, view }: Site, from: number, to: number): Map<strin
       `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
          WHERE "change" > ? AND "change" <= ? AND ${where} GROUP BY path`,
     );
-    for (const row of query.all(from, to, ...values) as unknown as Revision[]) {
+    for (const row of allRevisions(query, from, to, ...values)) {
       const local = view.toLocal(row.path);
       if (local !== undefined) found.set(local, row);
     }

@@ -159,36 +159,40 @@ export function* differences(reader: TreeReader, from: string, to: string, path 
   }
 }
 
+/** What a path becomes; nothing when it goes. */
+export type Edit = readonly [path: string, item: Item | undefined];
+
 /**
  * The folder with some files and links put in, replaced or, where the item is undefined, taken out. Only the listings
- * on the way to them are written anew; a folder that becomes empty goes.
+ * on the way to them are written anew; a folder that becomes empty goes. In their paths the folder ends before `start`.
  */
 export function editTree(
   reader: TreeReader,
   writer: ObjectWriter,
   hash: string,
-  changes: Iterable<readonly [path: string, item: Item | undefined]>,
+  changes: Iterable<Edit>,
+  start = 0,
 ): string {
   const old = reader.items(hash);
   const items = new Map(old);
-  const below = new Map<string, [string, Item | undefined][]>();
-  for (const [path, item] of changes) {
-    const at = path.indexOf('/');
+  const below = new Map<string, Edit[]>();
+  for (const change of changes) {
+    const [path, item] = change;
+    const at = path.indexOf('/', start);
+    const name = path.slice(start, at < 0 ? undefined : at);
     if (at < 0) {
       // A folder in the place of the file stays when the file is only taken out.
-      if (item) items.set(path, item);
-      else if (items.get(path)?.type !== 'D') items.delete(path);
+      if (item) items.set(name, item);
+      else if (items.get(name)?.type !== 'D') items.delete(name);
     } else {
-      const name = path.slice(0, at);
-      const inner: [string, Item | undefined] = [path.slice(at + 1), item];
       const list = below.get(name);
-      if (list) list.push(inner);
-      else below.set(name, [inner]);
+      if (list) list.push(change);
+      else below.set(name, [change]);
     }
   }
   for (const [name, inner] of below) {
     const item = items.get(name);
-    const edited = editTree(reader, writer, item?.type === 'D' ? item.hash : '', inner);
+    const edited = editTree(reader, writer, item?.type === 'D' ? item.hash : '', inner, start + name.length + 1);
     if (item?.type === 'D' && item.hash === edited) continue;
     if (edited) items.set(name, { type: 'D', hash: edited, size: 0, mtime: 0 });
     else if (item?.type === 'D') items.delete(name);
