@@ -164,6 +164,8 @@ it('shows what changed and every version, beside a graph that can run nothing', 
   expect(element('comparable-graph').innerHTML).toBe('<svg><circle style="stroke:white"></circle></svg>');
   const indents = [...document.querySelectorAll<HTMLElement>('timeline-version-row')];
   expect(indents.map((row) => row.style.getPropertyValue('--indent'))).toEqual(['40px', '68px', '68px']);
+  await scan({ ...known.status, 'a.txt': WdModified });
+  expect(textOf('clickable-all-changes')).toBe('a.txtMODb.txtMODold.txtDEL');
 });
 
 it('follows the window to another workspace, and stays as it is within one', async () => {
