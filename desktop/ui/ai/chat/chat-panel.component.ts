@@ -69,7 +69,7 @@ export class ChatPanelComponent {
   }
 
   protected onEnter(event: Event, field: HTMLTextAreaElement): void {
-    if ((event as KeyboardEvent).shiftKey || (event as KeyboardEvent).isComposing) return;
+    if ((event as KeyboardEvent).shiftKey) return;
     event.preventDefault();
     this.send(field);
   }

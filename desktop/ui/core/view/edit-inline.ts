@@ -33,7 +33,7 @@ export function editInline(
     };
     field.addEventListener('blur', () => close(field.value));
     field.addEventListener('keydown', (event) => {
-      if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
+      if (!['Enter', 'Escape'].includes(event.key)) return;
       event.preventDefault();
       event.stopPropagation();
       if (event.key === 'Escape') close(null);

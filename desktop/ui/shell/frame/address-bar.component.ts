@@ -116,7 +116,7 @@ export class AddressBarComponent {
     { initialValue: true },
   );
 
-  /** An Enter that opened the field comes up in it too; one that ends a word of an input method enters nothing yet. */
+  /** An Enter that opened the field comes up in it too, and so does one that only ended the writing of a word. */
   private isEntering = false;
   /** Whoever works by keyboard goes on there once the field has closed. */
   private place: HTMLElement[] = [];
@@ -151,8 +151,8 @@ export class AddressBarComponent {
     field?.select();
   }
 
-  protected onFieldKeydown({ key, isComposing }: KeyboardEvent): void {
-    this.isEntering = key === 'Enter' && !isComposing;
+  protected onFieldKeydown({ key }: KeyboardEvent): void {
+    this.isEntering = key === 'Enter';
   }
 
   protected onEscape(event: Event): void {

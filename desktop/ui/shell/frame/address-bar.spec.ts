@@ -52,9 +52,8 @@ async function type(text: string): Promise<void> {
   await enter(input);
 }
 
-async function enter(input: HTMLInputElement, events = ['keydown', 'keyup'], isComposing = false): Promise<void> {
-  for (const event of events)
-    input.dispatchEvent(new KeyboardEvent(event, { key: 'Enter', bubbles: true, isComposing }));
+async function enter(input: HTMLInputElement, events = ['keydown', 'keyup']): Promise<void> {
+  for (const event of events) input.dispatchEvent(new KeyboardEvent(event, { key: 'Enter', bubbles: true }));
   await drawn();
 }
 
@@ -105,7 +104,6 @@ it('shows the name of a screen until the window moves', async () => {
   expect(textOf('id-orvik-addressbar-text-label')).toBe('Preferences');
   document.getElementById('id-orvik-addressbar-text-label')!.click();
   await enter(field()!, ['keyup']);
-  await enter(field()!, ['keydown', 'keyup'], true);
   expect(field()!.value).toBe(`${home}/art`);
   await type(join(home, 'art/sea'));
   await vi.waitFor(async () => {

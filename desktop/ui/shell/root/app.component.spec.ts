@@ -52,6 +52,15 @@ const drag = (): void =>
 const press = (init: KeyboardEventInit, target: EventTarget = document.body): boolean =>
   !target.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }));
 
+it('leaves the keys that put a word together to the input method', () => {
+  const heard = vi.fn();
+  const field = root.appendChild(document.createElement('input'));
+  field.addEventListener('keydown', ({ key }) => heard(key));
+  press({ key: 'Enter', isComposing: true }, field);
+  press({ key: 'a' }, field);
+  expect(heard.mock.calls).toEqual([['a']]);
+});
+
 it('goes back and forward by the side buttons of the mouse, but never during an operation', () => {
   dispatchEvent(new MouseEvent('mouseup', { button: 3 }));
   dispatchEvent(new MouseEvent('mouseup', { button: 4 }));

@@ -99,6 +99,8 @@ export class AppComponent {
     });
     inject(HostMessages).listen();
     document.addEventListener('click', hideTooltips, { capture: true });
+    // While a word is put together from several keys, all of them belong to the input method.
+    addEventListener('keydown', (event) => event.isComposing && event.stopImmediatePropagation(), { capture: true });
     // These follow the router from the first navigation on.
     inject(ScreenTimes);
     inject(SplashScreenService);

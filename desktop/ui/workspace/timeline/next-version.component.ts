@@ -79,9 +79,8 @@ export class NextVersionComponent {
     this.popupMenuService.open(template, event);
   }
 
-  /** Enter that only ends the writing of a word makes no version. */
   protected createFromField(event: Event): void {
-    if (!(event as KeyboardEvent).isComposing && !this.isStaging()) this.stageAndCommit(event);
+    if (!this.isStaging()) this.stageAndCommit(event);
   }
 
   protected stageAndCommit(event: Event): void {

@@ -255,8 +255,6 @@ it('keeps what was typed until a version has been created', async () => {
   const field = element('clickable-commit-message') as HTMLInputElement;
   field.value = 'New sails';
   field.dispatchEvent(new Event('input'));
-  await press('clickable-commit-message', 'Enter', { isComposing: true });
-  expect(dispatched).toEqual([]);
   await press('clickable-commit-message', 'Enter');
   expect(dispatched).toEqual([['version.create', { workdir: W, message: 'New sails', interaction: 'promptUser' }]]);
   await click('clickable-next-version-header');
