@@ -61,6 +61,6 @@ export function resolveLocal(input: Choice): Promise<ProtoCmdGenericAction> {
       conflict.keep = input.mine ? 'm' : 't';
     }
     writeNotes(store, notes);
-    return fill(new ProtoCmdGenericAction(), { message: `Chose a side for ${input.files.length} files.` });
+    return fill(new ProtoCmdGenericAction(), { message: 'The next sync keeps what was chosen.' });
   });
 }

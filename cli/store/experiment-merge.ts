@@ -158,5 +158,5 @@ export async function applyExperiment(input: ApplyInput): Promise<string> {
     if (!preview && input['create-version']) saveMerged(store, state, merged);
     return plan.writes.length + plan.deletes.length;
   });
-  return preview ? `"${name}" would change ${count} files.\n` : `Applied "${name}": ${count} files changed.\n`;
+  return preview ? `Files that "${name}" would change: ${count}\n` : `Files that "${name}" has changed: ${count}\n`;
 }
