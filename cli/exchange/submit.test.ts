@@ -66,7 +66,21 @@ test('of two submits of one file one wins, and the other finds its work untouche
   const { changesList } = await loser.run('list', 'changelists', 'pending');
   const numbered = changesList.at(-1);
   assert.deepEqual([changesList[0].filesList, numbered.filesList.length, numbered.changelist.desc], [[], 2, 'Mine']);
-  assert.match(failures.find(Boolean)!, /2 files have to be resolved/);
+  assert.match(failures.find(Boolean)!, /A file has to be resolved/);
+});
+
+test("a file that was submitted without a change is in nobody else's way", async () => {
+  using team = await Team.make({ 'a.txt': 'one\n' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) {
+    await each.run('sync', 'changelist', '--rebase');
+    await each.run('checkout', 'a.txt');
+  }
+  await bob.run('submit', 'cl', '--description', 'Nothing new');
+  ann.write({ 'a.txt': 'by ann\n' });
+  await ann.run('submit', 'cl', '--description', 'Mine');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.equal(bob.files()['a.txt'], 'by ann\n');
 });
 
 test('what keeps a submit from happening leaves everything as it was', async () => {

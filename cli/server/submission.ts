@@ -1,9 +1,10 @@
 import { Failure } from '../failure.ts';
 import { findChangelist, markSubmitted, numberDefault } from './changelists.ts';
 import { findOpenStream, submitStream } from './open-stream.ts';
+import type { Server } from './db.ts';
 import type { OpenFile } from './opened.ts';
 import { isWaiting, resolvesOf, takeInNewer, type Resolve } from './resolves.ts';
-import { addRevision, headsOf, isDeleted } from './revisions.ts';
+import { addRevision, findRevision, headsOf, isDeleted, type Revision } from './revisions.ts';
 import type { ClientSession } from './session.ts';
 
 /** A file as a submit takes it, with a content that the server has already. */
@@ -19,6 +20,12 @@ export function checkLocks({ server, client }: ClientSession, files: readonly Pi
   const holders = new Map(query.all(client.name).map((row) => [row['path'], row['owner']]));
   const file = files.find(({ path }) => holders.has(path));
   if (file) throw new Failure('submitLocked', `${file.path} is locked by ${String(holders.get(file.path))}.`);
+}
+
+/** Whether the newest revision is as the one that a file was opened at: somebody has submitted it without a change. */
+function isAsBefore(server: Server, { path, rev }: OpenFile, head: Revision): boolean {
+  const before = rev ? findRevision(server, path, rev) : undefined;
+  return !!before && !isDeleted(before) && !isDeleted(head) && before.hash === head.hash && before.type === head.type;
 }
 
 /**
@@ -41,7 +48,7 @@ export function findConflicts(
   const heads = headsOf(server, pathsOf(files));
   for (const file of files) {
     const head = heads.get(file.path);
-    const isBehind = head && head.rev > file.rev && !(isDeleted(head) && !file.rev);
+    const isBehind = head && head.rev > file.rev && !(isDeleted(head) && !file.rev) && !isAsBefore(server, file, head);
     if (isBehind) takeInNewer(server, file, head);
     if (isBehind || waiting.has(file.path)) count++;
   }
