@@ -30,6 +30,23 @@ export interface Found {
   isFolder: boolean;
 }
 
+/** The same for many paths, in a form that needs little room until the other threads are done, too. */
+export interface FoundTexts {
+  paths: string;
+  /** The status bits, and below them whether it is a folder. */
+  marks: number[];
+}
+
+const packed = (found: readonly Found[]): FoundTexts => ({
+  paths: found.map(({ path }) => path).join('\0'),
+  marks: found.map(({ state, isFolder }) => state * 2 + Number(isFolder)),
+});
+
+export function unpacked({ paths, marks }: FoundTexts): Found[] {
+  if (!marks.length) return [];
+  return paths.split('\0').map((path, i) => ({ path, state: marks[i]! >> 1, isFolder: marks[i]! % 2 === 1 }));
+}
+
 export interface FolderText {
   path: string;
   /** The record of the folder, and how many names it holds. */
@@ -38,7 +55,7 @@ export interface FolderText {
 }
 
 export interface Scanned {
-  found: Found[];
+  found: FoundTexts;
   /** The records of the folders; nothing when all of them are as they were. */
   folders: FolderText[] | undefined;
   /** Folders that were entered the last time and are not any more. */
@@ -112,7 +129,7 @@ function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], 
     left.push(...before);
   }
   const same = now.length === known.length && now.every((seen, i) => seen === known[i]);
-  return { found, left, folders: same ? undefined : now.map(textFor) };
+  return { found: packed(found), left, folders: same ? undefined : now.map(textFor) };
 }
 
 function scanThrough(comparison: Comparison, { untouched }: ScanSetting, path: string): Scanned {
@@ -122,7 +139,7 @@ function scanThrough(comparison: Comparison, { untouched }: ScanSetting, path: s
     folders.push(textFor(seen));
     collect(seen, untouched, found);
   });
-  return { found, left: [], folders };
+  return { found: packed(found), left: [], folders };
 }
 
 function walk(comparison: Comparison, path: string, visit: (seen: Seen) => void): void {

@@ -18,6 +18,7 @@ import {
   comparisonOf,
   entered,
   textFor,
+  unpacked,
   type FolderText,
   type Found,
   type Scanned,
@@ -131,7 +132,7 @@ async function scanAgain(setting: ScanSetting, cache: ScanCache, helpers: number
   if (!parts.every((part) => part !== undefined)) return undefined;
   const left = new Set(parts.flatMap((part) => part.left));
   if (left.size) return withoutLeft(setting, cache, parts, left);
-  const found = parts.flatMap((part) => part.found);
+  const found = parts.flatMap((part) => unpacked(part.found));
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
   if (same) return { found, texts: undefined };
   // Where nothing has changed, the text of the last scan serves again.
@@ -172,13 +173,14 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
     seen += record.names.length;
     folders.push(textFor(record));
     collect(record, setting.untouched, found);
-    waiting.push(...entered(record));
+    for (const inner of entered(record)) waiting.push(inner);
   }
   if (waiting.length) {
     const crew = await Crew.start('scan', setting, mostHelpers);
     for (const part of await crew.share<Scanned>('through', tasksOf(waiting))) {
-      found.push(...part.found);
-      folders.push(...part.folders!);
+      // One by one: a call takes no more than about 100,000 values.
+      for (const each of unpacked(part.found)) found.push(each);
+      for (const each of part.folders!) folders.push(each);
     }
     crew.release();
   }

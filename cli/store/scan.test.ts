@@ -1,0 +1,21 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { Workspace } from '../testing.ts';
+
+test('a first scan finds any number of files below one folder', async () => {
+  using workspace = await Workspace.make();
+  const half = 15_000;
+  // So many files at the top, and so many folders, that one thread goes through each of these alone.
+  for (let i = 0; i < 32; i++) mkdirSync(join(workspace.root, `folder-${i}`));
+  for (let i = 0; i < half; i++)
+    for (const folder of ['.', 'folder-7']) writeFileSync(join(workspace.root, folder, `${i}`), '');
+
+  // With a small stack, thousands of files show what takes some hundred thousand of them otherwise.
+  const main = join(import.meta.dirname, '../main.ts');
+  const args = ['--no-warnings', '--stack-size=120', main, 'status', '--changed-only', '--workdir', workspace.root];
+  const lines = execFileSync(process.execPath, args, { encoding: 'utf8' }).trim().split('\n');
+  assert.equal(lines.length, half * 2);
+});
