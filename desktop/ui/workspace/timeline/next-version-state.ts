@@ -19,10 +19,6 @@ const nothingTracked = {
   text: 'Select files or folders to create local versions',
 };
 
-const isSameList = (files: readonly FileRow[], known: readonly FileRow[]): boolean =>
-  files.length === known.length &&
-  files.every(({ path, change }, at) => path === known[at]!.path && change === known[at]!.change);
-
 /** What a version created now would hold, and what people do with it before they create it. */
 @Injectable()
 export class NextVersionState {
@@ -67,8 +63,6 @@ export class NextVersionState {
     const rebuild = ++this.rebuilds;
     const files = await inSlices(listChangedFiles(this.ovkWorkspaceService.getStatusItems(workdir)));
     if (rebuild !== this.rebuilds) return;
-    // Most scans find what was known: then nothing is drawn again, and no second list is kept.
-    if (this.isListed() && isSameList(files, this.files())) return;
     this.listed.set({ workdir, files });
     const { selection } = this.list;
     if (selection.hasSelection()) selection.pruneToLiveKeys(files.map(({ path }) => path));
