@@ -71,6 +71,21 @@ for (const [what, args, isSaved, expected] of [
     assert.equal(again.entriesList.length, all.length - expected.length);
   });
 
+test("the ignore file that a new workspace begins with is nobody's work", async () => {
+  using team = await Team.make({ 'a.txt': 'a' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) for (const pattern of ['.orvik/', '.xqconfig']) await each.run('ignore', pattern);
+  await ann.run('sync', 'changelist', '--rebase');
+  assert.deepEqual((await ann.run('reconcile', 'included')).entriesList, []);
+
+  await ann.run('ignore', '*.tmp');
+  await ann.run('reconcile', 'included');
+  assert.deepEqual(await openIn(ann), [['default', 'add', '.xqignore']]);
+  await ann.run('submit', 'cl', '--description', 'No temporary files');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), ann.files());
+});
+
 test('what versions are not kept of is found by patterns alone', async () => {
   using team = await Team.make(first);
   const { ann } = team;

@@ -19,7 +19,7 @@ import { placesOf } from '../server/site.ts';
 import { changedSince } from '../server/sync-plan.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
-import { readIgnoreFile, Rules } from '../store/rules.ts';
+import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/rules.ts';
 import { scan, topFolders } from '../store/scan.ts';
 import { readState, type State } from '../store/state.ts';
 import { Bit } from '../store/status-bits.ts';
@@ -156,6 +156,7 @@ export function openDifferent(work: Work, locals: readonly string[], changelist:
     }
     if (!stats && had) deleted.push({ local, had });
     if (!stats) continue;
+    if (!had && isFirstIgnoreFile(work.store.root, work.inStore(local))) continue;
     const hash = contentAt(paths.absolute(local));
     if (!had) {
       // What is the same on the server, and was not fetched yet, is no new file.

@@ -1,6 +1,7 @@
 import { Failure } from '../failure.ts';
 import { fileFinder } from '../server/disk.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
+import { isFirstIgnoreFile } from '../store/rules.ts';
 import type { State } from '../store/state.ts';
 import { runsAlike } from '../store/tree.ts';
 import { contentAt, itemOf } from './bringing.ts';
@@ -33,7 +34,8 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
   for (const step of plan.steps) {
     const { local, had, to } = step;
     const stats = fileAt(local);
-    const mine = stats ? contentAt(work.paths.absolute(local)) : '';
+    const isWork = stats && (had || !isFirstIgnoreFile(work.store.root, work.inStore(local)));
+    const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
     if (mine === theirs && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);
     else if (force || !mine || mine === had?.hash || mine === theirs) sorted.changed.push(step);

@@ -26,6 +26,13 @@ export function readIgnoreFile(root: string): string {
   }
 }
 
+/**
+ * Whether a file is the ignore file as the window puts it into each new workspace. It only says what holds without it,
+ * and so is nobody's work.
+ */
+export const isFirstIgnoreFile = (root: string, path: string): boolean =>
+  path === ignoreFile && /^\.orvik\/\r?\n(\.xqconfig\r?\n)?$/.test(readIgnoreFile(root));
+
 /** Says which paths the store looks after. What is ignored or not tracked is never stored, written or deleted. */
 export class Rules {
   private readonly tracked: ReadonlyMap<string, boolean>;
