@@ -30,3 +30,8 @@ test('long texts of lines that are all alike end soon', () => {
   const numbered = Array.from({ length: 100_000 }, (_, i) => (i % 3 ? `${i}\n` : '}\n')).join('');
   assert.equal(mergeTexts(`x\n${numbered}`, numbered, `${numbered}y\n`), `x\n${numbered}y\n`);
 });
+
+test('one side may add any number of lines', () => {
+  const added = '}\n'.repeat(300_000);
+  assert.equal(mergeTexts('A\nb\n', 'a\nb\n', `a\nb\n${added}`), `A\nb\n${added}`);
+});

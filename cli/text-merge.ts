@@ -35,7 +35,7 @@ export function mergeTexts(mine: string, base: string, other: string): string | 
     const stretch = texts.map((lines, side) => lines.slice(from[side], to[side])) as typeof texts;
     const part = mergeStretch(stretch);
     if (!part) return undefined;
-    merged.push(...part);
+    for (const line of part) merged.push(line);
     if (to !== end) merged.push(texts[1][to[1]]!);
     from = [to[0] + 1, to[1] + 1, to[2] + 1];
   }

@@ -45,7 +45,7 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
       return revision && !isDeleted(revision) ? [[local, revision] as [string, Revision]] : [];
     });
     if (!files.length) skipped.add(input.patterns[at]!, 'notOnServer');
-    found.push(...files);
+    for (const file of files) found.push(file);
   }
 
   // Somebody may be working on this machine.

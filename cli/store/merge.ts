@@ -43,7 +43,7 @@ export function sortChanges(
     if (text === undefined) sorted.conflicts.push(both);
     else sorted.merged.push([path, text, own.to!]);
   }
-  sorted.ours.push(...changed.keys());
+  for (const path of changed.keys()) sorted.ours.push(path);
   return sorted;
 }
 

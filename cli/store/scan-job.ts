@@ -126,7 +126,7 @@ function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], 
     for (const inner of entered(seen))
       if (!before.delete(inner))
         walk(comparison, inner, (each) => (now.push(each), collect(each, setting.untouched, found)));
-    left.push(...before);
+    for (const gone of before) left.push(gone);
   }
   const same = now.length === known.length && now.every((seen, i) => seen === known[i]);
   return { found: packed(found), left, folders: same ? undefined : now.map(textFor) };
