@@ -17,9 +17,7 @@ before(async () => {
     { path: '//depot/1.0', type: 'release', parent: main },
     { path: '//depot/study', type: 'task', parent: dev },
   ];
-  // Without it the program would make one, and that would be work to submit before anything else.
-  const files = { '.xqignore': '.orvik/\n', 'boat.txt': 'one\n', 'crab.txt': 'one\n' };
-  team = makeTeam('localhost:1893', files, { streams });
+  team = makeTeam('localhost:1893', { 'boat.txt': 'one\n', 'crab.txt': 'one\n' }, { streams });
   for (const each of [team.ann, team.bob]) each.orvik('sync', 'changelist', '--rebase');
   program = await startProgram({ folder: team.folder, workspace: team.ann.workdir });
   ann = program.page;

@@ -41,10 +41,9 @@ test('what was changed offline is found, sorted into changelists and submitted',
   await head(ann, 'default').click({ button: 'right' });
   await entry(ann, 'Reconcile into Changelist').click();
   await button(ann, /^All Files/).click();
-  await says(ann, '3 files reconciled.');
+  await says(ann, '2 files reconciled.');
   await head(ann, 'default').click();
   assert.deepEqual(await files(ann, 'default').allTextContents(), [
-    '//depot/main/.xqignoreNEW',
     '//depot/main/boat.txtMOD',
     '//depot/main/crab.txtMOD',
     '//depot/main/lantern.txtNEW',
@@ -70,7 +69,7 @@ test('what was changed offline is found, sorted into changelists and submitted',
   await dialog.getByRole('button', { name: 'Submit' }).click();
   await says(ann, 'Successfully submitted Changelist 2 as Server Changelist 2.');
   await card(ann, '2').waitFor({ state: 'detached' });
-  assert.equal(await files(ann, 'default').count(), 3);
+  assert.equal(await files(ann, 'default').count(), 2);
 });
 
 test('everybody sees what was submitted, and can go there', async () => {
