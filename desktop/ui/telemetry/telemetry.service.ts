@@ -7,9 +7,8 @@ import {
   host,
   joinPath,
   loadJsonFile,
-  loadTextFileSync,
-  pathExists,
-  saveFileSync,
+  loadTextFile,
+  saveFile,
   saveJsonFile,
 } from '../core/index.ts';
 import { ProtoCmdDescribeVersion, type ProtoXQChangeFileResponse } from '../schema/index.ts';
@@ -56,24 +55,24 @@ export class TelemetryService {
   private mostRecentWorkspaceServerInfo = singleOnlyInfo;
   private readonly workspaceServerInfos = new Map<string, TelemetryServerInfo>();
 
-  private applicationId: string | null = null;
+  private applicationId: Promise<string | null> | undefined;
 
   // Start and identity
 
-  setupCrashReportUser(): void {
-    const id = this.setupTelemetryApplicationId();
+  async setupCrashReportUser(): Promise<void> {
+    const id = await this.setupTelemetryApplicationId();
     if (id) this.crashReports.setUser({ id });
   }
 
   /** This installation's random name, made on the first start. */
-  setupTelemetryApplicationId(): string | null {
+  setupTelemetryApplicationId(): Promise<string | null> {
     return (this.applicationId ??= this.readApplicationId());
   }
 
-  private readApplicationId(): string | null {
+  private async readApplicationId(): Promise<string | null> {
     const path = joinPath(Prefs.getAppData(), 'application_id.txt');
     try {
-      return loadTextFileSync(path);
+      return await loadTextFile(path);
     } catch (error) {
       if ((error as { code?: string }).code !== 'ENOENT') {
         console.error(error);
@@ -82,17 +81,16 @@ export class TelemetryService {
     }
     const id = crypto.randomUUID();
     try {
-      saveFileSync(path, id);
+      await saveFile(path, id);
     } catch (error) {
       console.error(error);
     }
     return id;
   }
 
-  async init(): Promise<void> {
-    const firstUse = await Prefs.wizardRequired();
+  async init(firstUse: boolean): Promise<void> {
     if (firstUse || Prefs.getShareLevel() > 0) this.analytics.optIn();
-    const id = this.setupTelemetryApplicationId();
+    const id = await this.setupTelemetryApplicationId();
     if (id) this.analytics.identify(id);
     this.analytics.register({ release: this.release, packaged: host().boot.packaged });
     await this.read();
@@ -326,15 +324,12 @@ export class TelemetryService {
 
   private async read(): Promise<void> {
     try {
-      if (await pathExists(this.listPath)) {
-        this.currentWorkspaces = TelemetryWorkspaceList.fromJson(await loadJsonFile(this.listPath));
-        return;
-      }
+      this.currentWorkspaces = TelemetryWorkspaceList.fromJson(await loadJsonFile(this.listPath));
     } catch {
-      // A damaged list costs only the names, and new ones are made as they are needed.
+      // A missing or damaged list costs only the names, and new ones are made as they are needed.
+      this.currentWorkspaces = new TelemetryWorkspaceList();
+      await this.write();
     }
-    this.currentWorkspaces = new TelemetryWorkspaceList();
-    await this.write();
   }
 
   private write(): Promise<void> {

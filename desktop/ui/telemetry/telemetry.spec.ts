@@ -97,7 +97,7 @@ async function openWindow(shareLevel?: number): Promise<TelemetryService> {
   TestBed.resetTestingModule();
   TestBed.inject(AnalyticsClient).address = `http://127.0.0.1:${(service.address() as AddressInfo).port}/`;
   const telemetry = TestBed.inject(TelemetryService);
-  await telemetry.init();
+  await telemetry.init(shareLevel === undefined);
   return telemetry;
 }
 

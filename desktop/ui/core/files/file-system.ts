@@ -100,12 +100,16 @@ export function loadFileHead(path: string, count: number): Uint8Array {
   return fromBase64(host().callSync('readHead', path, count));
 }
 
+export function loadTextFile(path: string): Promise<string> {
+  return host().call('readText', path);
+}
+
 export function loadTextFileSync(path: string): string {
   return host().callSync('readText', path);
 }
 
 export async function loadJsonFile<T = unknown>(path: string): Promise<T> {
-  return JSON.parse(await host().call('readText', path)) as T;
+  return JSON.parse(await loadTextFile(path)) as T;
 }
 
 export function loadJsonFileSync<T = unknown>(path: string): T {

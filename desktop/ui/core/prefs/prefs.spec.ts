@@ -59,6 +59,7 @@ it('reads a file that lacks values, or holds wrong ones, as the defaults', () =>
 it('sees what others wrote and changes its own key only', async () => {
   store({ shareLevel: 1, anthropicApiKeyEncrypted: 'old' });
   await prefs.init();
+  expect(prefs.getShareLevel()).toBe(1);
   store({ shareLevel: 2, anthropicApiKeyEncrypted: 'new', extra: [1] });
   prefs.setOllamaModel('llama');
   expect(stored()).toEqual({ shareLevel: 2, anthropicApiKeyEncrypted: 'new', extra: [1], ollamaModel: 'llama' });

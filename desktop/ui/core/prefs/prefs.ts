@@ -60,8 +60,8 @@ export class PrefsStore {
   private loaded: PrefsRecord | undefined;
   /** Before anything is loaded, setters shape the file that `newInit` will write. */
   private readonly fresh = defaults();
-  /** The file as read in this turn of the event loop, so that one redraw reads it once. */
-  private glimpse: { record: Partial<PrefsRecord> } | undefined;
+  /** The file's text as read in this turn of the event loop, so that one redraw reads it once. */
+  private glimpse: string | undefined;
 
   readonly getAppData = getAppData;
   readonly getPath = getPath;
@@ -82,7 +82,7 @@ export class PrefsStore {
   }
 
   async init(): Promise<void> {
-    const text = loadTextFileSync(this.getPrefsJsonPath());
+    const text = this.readText();
     let record: unknown;
     try {
       record = JSON.parse(text);
@@ -187,16 +187,20 @@ export class PrefsStore {
 
   /** What the file holds; nothing when it is missing or damaged. */
   private read(): Partial<PrefsRecord> {
-    if (!this.glimpse) {
-      this.glimpse = { record: this.readFile() ?? {} };
+    return this.readFile() ?? {};
+  }
+
+  private readText(): string {
+    if (this.glimpse === undefined) {
+      this.glimpse = loadTextFileSync(this.getPrefsJsonPath());
       queueMicrotask(() => (this.glimpse = undefined));
     }
-    return this.glimpse.record;
+    return this.glimpse;
   }
 
   private readFile(): Partial<PrefsRecord> | undefined {
     try {
-      const record: unknown = JSON.parse(loadTextFileSync(this.getPrefsJsonPath()));
+      const record: unknown = JSON.parse(this.readText());
       return isRecord(record) ? record : undefined;
     } catch {
       return undefined;
@@ -206,7 +210,8 @@ export class PrefsStore {
   private set<K extends keyof PrefsRecord>(key: K, value: PrefsRecord[K]): void {
     (this.loaded ?? this.fresh)[key] = value;
     if (!this.loaded) return;
-    // Other windows and the host write this file too, so only the one key changes.
+    // Other windows and the host write this file too, so it is read anew, and only the one key changes.
+    this.glimpse = undefined;
     const present = this.readFile();
     if (!present) this.keepDamagedFile();
     this.write({ ...(present ?? { ...this.loaded, ...keyFields({}) }), [key]: value });

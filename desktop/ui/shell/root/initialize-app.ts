@@ -23,9 +23,8 @@ export class AppInitializer {
   readonly finished = this.initializeApp();
 
   private async initializeApp(): Promise<void> {
-    this.telemetryService.setupCrashReportUser();
     this.crashReports.addEventProcessor(TelemetryService.eventProcessing);
-    await this.profilePathService.init();
+    await Promise.all([this.telemetryService.setupCrashReportUser(), this.profilePathService.init()]);
     await Promise.all([this.favoritesService.init(), this.volumesService.init(), this.charsetService.init()]);
   }
 }

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { lt, valid } from 'semver';
 import { errorToMessage, setExecutablePath } from '../../backend/index.ts';
-import { Prefs, ScriptDoorService, host, joinPath, loadTextFileSync, parentPath, saveFile } from '../../core/index.ts';
+import { Prefs, ScriptDoorService, host, joinPath, loadTextFile, parentPath, saveFile } from '../../core/index.ts';
 import { CrashReportClient, TelemetryService } from '../../telemetry/index.ts';
 import { WorkspacesService } from '../workspaces.service.ts';
 import { AppInitializer } from './initialize-app.ts';
@@ -21,13 +21,13 @@ export class AppStart {
   async startApp(showScreens: () => void): Promise<void> {
     let bootError: unknown;
     try {
-      await this.initializer.finished;
+      const [firstUse] = await Promise.all([Prefs.wizardRequired(), this.initializer.finished]);
       setExecutablePath(backEndPath());
       await Promise.all([
-        this.telemetryService.init().catch((error: unknown) => this.crashReports.captureException(error)),
+        this.telemetryService.init(firstUse).catch((error: unknown) => this.crashReports.captureException(error)),
         this.workspacesService.init(),
+        this.chooseFirstScreen(firstUse),
       ]);
-      await this.chooseFirstScreen();
     } catch (error) {
       bootError = error;
       await this.router.navigate(['/error'], { queryParams: { message: errorToMessage(error) } });
@@ -44,16 +44,17 @@ export class AppStart {
    * The welcome on a new installation, what's new after an update, else whatever the window was opened on. It is there
    * before anything shows, or another screen would flash up first.
    */
-  private async chooseFirstScreen(): Promise<void> {
+  private async chooseFirstScreen(firstUse: boolean): Promise<void> {
     const versionFile = joinPath(Prefs.getAppData(), 'version.txt');
     const { appVersion } = host().boot;
-    if (await Prefs.wizardRequired()) {
+    if (firstUse) {
       await saveFile(versionFile, appVersion);
       await this.router.navigateByUrl('/wizard');
       return;
     }
     await Prefs.init();
-    const lastVersion = readLastVersion(versionFile);
+    // A file that is missing or can't be read tells of no version.
+    const lastVersion = await loadTextFile(versionFile).catch(() => '');
     if (valid(lastVersion) && lt(lastVersion, appVersion)) await this.router.navigateByUrl('/releasenotes');
     if (lastVersion !== appVersion) await saveFile(versionFile, appVersion);
   }
@@ -66,13 +67,4 @@ function backEndPath(): string {
     ? joinPath(Prefs.getExtraResourcePath(platform), arch)
     : joinPath(parentPath(resourcesPath), 'cli');
   return joinPath(folder, platform === 'win32' ? 'orvik.exe' : 'orvik');
-}
-
-/** A file that is missing or can't be read tells of no version. */
-function readLastVersion(path: string): string {
-  try {
-    return loadTextFileSync(path);
-  } catch {
-    return '';
-  }
 }
