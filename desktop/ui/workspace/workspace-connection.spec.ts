@@ -7,6 +7,7 @@ import { ConnectionDetails, ConnectionService, ConsolidatedServerService } from 
 import { ConnectionState, WorkdirValue } from '../core/index.ts';
 import { ProtoCmdSync } from '../schema/index.ts';
 import { installNodeHost } from '../testing/node-host.ts';
+import { ConflictsService } from '../server-data/conflicts.service.ts';
 import { SyncPreview } from '../server-data/sync-preview.ts';
 import { XQSyncService } from '../server-data/sync.service.ts';
 import { WorkspaceConnection } from './workspace-connection.ts';
@@ -43,6 +44,7 @@ class Syncs {
   getSyncPreview = () => null;
   requestSyncPreview = () => Promise.resolve();
 }
+const noConflicts = { onLoadConflicts$: NEVER, getConflicts: () => null, requestConflicts: () => Promise.resolve() };
 
 function follow(server: Server, syncs: Syncs, others: Provider[]): WorkspaceConnection {
   installNodeHost();
@@ -52,6 +54,7 @@ function follow(server: Server, syncs: Syncs, others: Provider[]): WorkspaceConn
       WorkspaceConnection,
       { provide: ConnectionService, useValue: server },
       { provide: XQSyncService, useValue: syncs },
+      { provide: ConflictsService, useValue: noConflicts },
       ...others,
     ],
   });
