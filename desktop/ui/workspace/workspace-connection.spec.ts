@@ -6,6 +6,7 @@ import { ErrorCodeSync } from '../backend/index.ts';
 import { ConnectionDetails, ConnectionService, ConsolidatedServerService } from '../connection/index.ts';
 import { ConnectionState, WorkdirValue } from '../core/index.ts';
 import { ProtoCmdSync } from '../schema/index.ts';
+import { CannedBackEnd, emptyMessage } from '../testing/canned-back-end.ts';
 import { installNodeHost } from '../testing/node-host.ts';
 import { ConflictsService } from '../server-data/conflicts.service.ts';
 import { SyncPreview } from '../server-data/sync-preview.ts';
@@ -46,8 +47,13 @@ class Syncs {
 }
 const noConflicts = { onLoadConflicts$: NEVER, getConflicts: () => null, requestConflicts: () => Promise.resolve() };
 
+const backEnd = new CannedBackEnd();
+afterEach(() => backEnd.remove());
+
 function follow(server: Server, syncs: Syncs, others: Provider[]): WorkspaceConnection {
   installNodeHost();
+  backEnd.reply = emptyMessage;
+  backEnd.install();
   TestBed.configureTestingModule({
     providers: [
       provideRouter([]),
