@@ -8,7 +8,6 @@ import { ConnectionState, WorkdirValue } from '../core/index.ts';
 import { ProtoCmdSync } from '../schema/index.ts';
 import { CannedBackEnd, emptyMessage } from '../testing/canned-back-end.ts';
 import { installNodeHost } from '../testing/node-host.ts';
-import { ConflictsService } from '../server-data/conflicts.service.ts';
 import { SyncPreview } from '../server-data/sync-preview.ts';
 import { XQSyncService } from '../server-data/sync.service.ts';
 import { WorkspaceConnection } from './workspace-connection.ts';
@@ -45,7 +44,6 @@ class Syncs {
   getSyncPreview = () => null;
   requestSyncPreview = () => Promise.resolve();
 }
-const noConflicts = { onLoadConflicts$: NEVER, getConflicts: () => null, requestConflicts: () => Promise.resolve() };
 
 const backEnd = new CannedBackEnd();
 afterEach(() => backEnd.remove());
@@ -60,7 +58,6 @@ function follow(server: Server, syncs: Syncs, others: Provider[]): WorkspaceConn
       WorkspaceConnection,
       { provide: ConnectionService, useValue: server },
       { provide: XQSyncService, useValue: syncs },
-      { provide: ConflictsService, useValue: noConflicts },
       ...others,
     ],
   });
