@@ -198,9 +198,13 @@ describe('the view', () => {
     await open(ExperimentViewComponent);
     await choose('Contains file');
     await fill(`${stem}clickable-filter-input`, 'sail');
-    await vi.waitFor(() => expect(cards()).toEqual(['Main Version', 'Gale']));
-    const compared = backEnd.asked.filter(([verb]) => verb === 'diff').map((args) => args[2]);
-    expect(compared.sort()).toEqual(['Fog', 'Gale', 'Rain']);
+    await vi.waitFor(() => {
+      const compared = backEnd.asked.filter(([verb]) => verb === 'diff').map((args) => args[2]);
+      expect([cards(), compared.sort()]).toEqual([
+        ['Main Version', 'Gale'],
+        ['Fog', 'Gale', 'Rain'],
+      ]);
+    });
   });
 
   it('compares the active experiment again when a file changes', async () => {
