@@ -21,15 +21,6 @@ function homeOf(folder: string): string {
 
 export const cachePath = (folder: string, name: string): string => join(folder, 'cache', name);
 
-/** How many bytes such a file has, known before it is read. */
-export function cacheSize(folder: string, name: string): number {
-  try {
-    return statSync(cachePath(folder, name)).size;
-  } catch {
-    return 0;
-  }
-}
-
 /** The memory can be shared between threads. `start` is where the part after the line begins. */
 export function readCache<H>(
   folder: string,

@@ -46,8 +46,8 @@ export type Part = { id: number } & (
   | { error: { category?: string | undefined; message: string; [key: string]: unknown } }
 );
 
-export function tasksOf(texts: readonly string[]): Tasks {
-  const parts = texts.map((text) => Buffer.from(text));
+export function tasksOf(texts: readonly (string | Buffer)[]): Tasks {
+  const parts = texts.map((text) => (typeof text === 'string' ? Buffer.from(text) : text));
   const bytes = new SharedArrayBuffer(parts.reduce((sum, part) => sum + part.length, 0));
   const all = Buffer.from(bytes);
   const ends = new Uint32Array(parts.length);

@@ -25,9 +25,14 @@ export const isText = (path: string): boolean => !isBytes || !signs.test(path);
 /** Where something lies in a workspace. */
 export function diskPath(root: string, path: string): DiskPath {
   const full = join(root, path);
-  if (isText(full)) return full;
+  return isText(full) ? full : diskBytes(full);
+}
+
+/** Text with names, as the bytes that the disk has for them. */
+export function diskBytes(text: string): Buffer {
+  if (isText(text)) return Buffer.from(text);
   return Buffer.concat(
-    full.split(/([\uf780-\uf7ff])/).map((part) => (signs.test(part) ? byteOf(part) : Buffer.from(part))),
+    text.split(/([\uf780-\uf7ff])/).map((part) => (signs.test(part) ? byteOf(part) : Buffer.from(part))),
   );
 }
 

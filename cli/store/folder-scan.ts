@@ -1,6 +1,7 @@
 import { lstatSync, readdirSync, readlinkSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
+import { folderPrints } from './folder-prints.ts';
 import { statsAt } from './files.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { isStorable, type Rules } from './rules.ts';
@@ -26,6 +27,8 @@ export interface Seen {
   states: number[];
   /** What the versions hold where the disk has nothing. */
   missing: Missing[];
+  /** The print of the folder before it was looked at; 0 when a file may have changed since without a trace. */
+  print: number;
 }
 export type Missing = [path: string, state: number];
 
@@ -73,13 +76,23 @@ export const unseen: Seen = {
   hashes: [''],
   states: [0],
   missing: [],
+  print: 0,
 };
+
+/** What was seen of a folder, if it still looks like that. */
+export function seenAgain(root: string, last: Seen, mayEnter: boolean): Seen | undefined {
+  const [print] = folderPrints(root, [last.path]) as unknown as [number];
+  if (print && print === last.print) return last;
+  if (!isUnchanged(root, last, mayEnter)) return undefined;
+  // A file that nobody looks after has changed.
+  return print ? { ...last, print } : last;
+}
 
 /**
  * Whether a folder still looks as it did. Where the thread may go into the folder, looking at each file takes half as
  * long, since the system has no way to it to follow; whoever allows that has to return.
  */
-export function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen, mayEnter: boolean): boolean {
+function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen, mayEnter: boolean): boolean {
   const folder = join(root, path);
   const isInside = mayEnter && enter(folder);
   const found = list(isInside ? '.' : folder, readdirSync);
@@ -123,6 +136,7 @@ function enter(folder: string): boolean {
 export function scanFolder(comparison: Comparison, path: string, last?: Seen, only?: string[]): Seen | undefined {
   const { root, rules, reader, everything } = comparison;
   const place = diskPath(root, path);
+  const print = only ? 0 : folderPrints(root, [path])[0]!;
   // A link in its place could lead anywhere.
   if (path && statsAt(place)?.isSymbolicLink()) return undefined;
   const names = only ?? list(place, namesIn);
@@ -140,6 +154,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
     hashes: [],
     states: [],
     missing: [],
+    print,
   };
   if (names === 'closed') return { ...unseen, path };
   const [current, next] = [head, stage].map((hash) => pick(reader.items(hash), only)) as [Folder, Folder];
@@ -163,7 +178,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
     } else if (!isFolder) {
       const [before, staged] = [fileIn(current, name), fileIn(next, name)];
       const known = contentOf(name, stats);
-      if (!known && mayChangeUnseen(stats)) stamp = 0;
+      if (!known && mayChangeUnseen(stats)) seen.print = stamp = 0;
       [state, hash] = compare(file, stats, staged, known);
       state |= stagedState(before, staged);
       if (hash === staged?.hash) hash = '=';

@@ -1,5 +1,5 @@
 import { readFileSync, rmSync } from 'node:fs';
-import { cachePath, cacheSize, quietly, readCache, replaceQuietly, writeCache } from './cache-file.ts';
+import { cachePath, quietly, readCache, replaceQuietly, writeCache } from './cache-file.ts';
 import type { Tasks } from './crew.ts';
 import type { Known, Seen } from './folder-scan.ts';
 
@@ -9,6 +9,16 @@ export interface ScanCache {
   stage: string;
   rules: string;
   texts: Tasks;
+  /** What is known of each text without reading it. */
+  about: TextFacts[];
+}
+
+export interface TextFacts {
+  /** The folders that it tells of, and their prints. */
+  folders: string[];
+  prints: number[];
+  /** Whether all that it tells of is tracked and without a change. */
+  isQuiet: boolean;
 }
 
 interface Header extends Omit<ScanCache, 'texts'> {
@@ -16,9 +26,7 @@ interface Header extends Omit<ScanCache, 'texts'> {
   ends: number[];
 }
 
-const layout = 4;
-
-export const scanCacheSize = (folder: string): number => cacheSize(folder, 'status');
+const layout = 5;
 
 export function readScanCache(folder: string): ScanCache | undefined {
   const cache = readCache<Header>(folder, 'status', layout);
@@ -30,12 +38,21 @@ export function readScanCache(folder: string): ScanCache | undefined {
 }
 
 /** One that the last scan has left may serve again as it is. */
-export type CacheText = string | Buffer;
+export interface CacheText {
+  text: string | Buffer;
+  about: TextFacts;
+}
 
-export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, texts: readonly CacheText[]): void {
+export function writeScanCache(
+  folder: string,
+  cache: Omit<ScanCache, 'texts' | 'about'>,
+  texts: readonly CacheText[],
+): void {
   let end = 0;
-  const ends = texts.map((text) => (end += Buffer.byteLength(text)));
-  writeCache(folder, 'status', layout, { ...cache, ends } satisfies Header, texts);
+  const ends = texts.map(({ text }) => (end += Buffer.byteLength(text)));
+  const about = texts.map((each) => each.about);
+  const parts = texts.map(({ text }) => text);
+  writeCache(folder, 'status', layout, { ...cache, about, ends } satisfies Header, parts);
 }
 
 /** The record of one folder, without reading the others. */

@@ -1,6 +1,6 @@
 import { textOf, type Jobs, type Tasks } from './crew.ts';
 import { currentFolder } from './files.ts';
-import { isUnchanged, scanFolder, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
+import { scanFolder, seenAgain, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
 import { Rules } from './rules.ts';
 import type { State } from './state.ts';
 import { TreeReader } from './tree.ts';
@@ -47,11 +47,12 @@ export function unpacked({ paths, marks }: FoundTexts): Found[] {
   return paths.split('\0').map((path, i) => ({ path, state: marks[i]! >> 1, isFolder: marks[i]! % 2 === 1 }));
 }
 
-export interface FolderText {
-  path: string;
+export interface FolderText extends Pick<Seen, 'path' | 'print'> {
   /** The record of the folder, and how many names it holds. */
   text: string;
   count: number;
+  /** Whether there is nothing to say about it. */
+  isQuiet: boolean;
 }
 
 export interface Scanned {
@@ -89,6 +90,13 @@ export function start(setting: ScanSetting, isHelper: boolean): Jobs {
         if (before !== undefined) process.chdir(before);
       }
     },
+    /** Reads of folders that are as they were. */
+    tell(task): Scanned | undefined {
+      const found: Found[] = [];
+      const seen = parseSeen(task);
+      for (const each of seen ?? []) collect(each, setting.untouched, found);
+      return seen && { found: packed(found), left: [], folders: undefined };
+    },
     /** Goes through a folder and all below it. */
     through: (path) => scanThrough(comparison, setting, path),
   };
@@ -113,9 +121,11 @@ function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], 
     const sameVersions =
       setting.sameVersions ||
       (reader.folderHash(head, path) === last.head && reader.folderHash(stage, path) === last.stage);
-    if (setting.sameRules && sameVersions && !setting.learned.folders.has(path) && isUnchanged(root, last, mayEnter)) {
-      now.push(last);
-      collect(last, setting.untouched, found);
+    const isKnown = setting.sameRules && sameVersions && !setting.learned.folders.has(path);
+    const same = isKnown ? seenAgain(root, last, mayEnter) : undefined;
+    if (same) {
+      now.push(same);
+      collect(same, setting.untouched, found);
       continue;
     }
     // A folder that has just gone is left out when the one above it is scanned again.
@@ -157,7 +167,9 @@ export function entered({ path, names, kinds }: Seen): string[] {
 }
 
 export function textFor(seen: Seen): FolderText {
-  return { path: seen.path, text: JSON.stringify(seen), count: seen.names.length };
+  const { path, print, names, states, missing } = seen;
+  const isQuiet = !missing.length && !states.some(Boolean);
+  return { path, print, text: JSON.stringify(seen), count: names.length, isQuiet };
 }
 
 /** Adds what there is to say about a folder. */

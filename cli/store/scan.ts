@@ -1,6 +1,7 @@
-import { bytesOf, Crew, prepareHelpers, tasksOf, textOf } from './crew.ts';
+import { bytesOf, Crew, tasksOf, textOf } from './crew.ts';
 import { diskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
+import { folderPrints } from './folder-prints.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
 import { readIgnoreFile } from './rules.ts';
 import {
@@ -8,7 +9,6 @@ import {
   forgetLearned,
   readLearned,
   readScanCache,
-  scanCacheSize,
   writeScanCache,
   type CacheText,
   type ScanCache,
@@ -51,12 +51,9 @@ interface Scope {
 
 /** Compares the whole working copy with the current version and with the next one. */
 export async function scan(store: Store, state: State, scope: Scope): Promise<Found[]> {
-  // They take a while to start, so that comes first.
-  const helpers = Math.min(mostHelpers, Math.floor(scanCacheSize(store.folder) / bytesAgain));
-  prepareHelpers(helpers);
   const cache = readScanCache(store.folder);
   const { setting, rules } = settingFor(store, state, scope, cache);
-  const { found, texts } = (cache && (await scanAgain(setting, cache, helpers))) ?? (await scanFirst(setting));
+  const { found, texts } = (cache && (await scanAgain(setting, cache))) ?? (await scanFirst(setting));
   if (texts && !scope.everything) {
     writeScanCache(store.folder, { head: setting.head, stage: setting.stage, rules }, texts);
     if (setting.learned.folders.size) forgetLearned(store.folder);
@@ -125,10 +122,26 @@ interface Outcome {
 }
 
 /** Nothing when what the last scan has left is damaged. */
-async function scanAgain(setting: ScanSetting, cache: ScanCache, helpers: number): Promise<Outcome | undefined> {
-  const crew = await Crew.start('scan', setting, helpers);
-  const parts = await crew.share<Scanned | undefined>('again', cache.texts);
-  crew.release();
+async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
+  const { texts, about } = cache;
+  const parts: (Scanned | undefined)[] = about.map(() => nothingNew);
+  const isSettled = settledTexts(setting, cache);
+  const all = about.map((_, i) => i);
+  const tasks = {
+    again: all.filter((i) => !isSettled[i]),
+    tell: all.filter((i) => isSettled[i] && (setting.untouched || !about[i]!.isQuiet)),
+  };
+  for (const [job, chosen] of Object.entries(tasks)) {
+    if (!chosen.length) continue;
+    const some = tasksOf(chosen.map((i) => bytesOf(texts, i)));
+    const crew = await Crew.start(
+      'scan',
+      setting,
+      Math.min(mostHelpers, Math.floor(some.bytes.byteLength / bytesAgain)),
+    );
+    (await crew.share<Scanned | undefined>(job, some)).forEach((part, i) => (parts[chosen[i]!] = part));
+    crew.release();
+  }
   if (!parts.every((part) => part !== undefined)) return undefined;
   const left = new Set(parts.flatMap((part) => part.left));
   if (left.size) return withoutLeft(setting, cache, parts, left);
@@ -136,10 +149,27 @@ async function scanAgain(setting: ScanSetting, cache: ScanCache, helpers: number
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
   if (same) return { found, texts: undefined };
   // Where nothing has changed, the text of the last scan serves again.
-  const texts = parts.flatMap((part, i): CacheText[] =>
-    part.folders ? textsOf(part.folders) : [bytesOf(cache.texts, i)],
+  const now = parts.flatMap((part, i): CacheText[] =>
+    part.folders ? textsOf(part.folders) : [{ text: bytesOf(texts, i), about: about[i]! }],
   );
-  return { found, texts };
+  return { found, texts: now };
+}
+
+const nothingNew: Scanned = { found: { paths: '', marks: [] }, left: [], folders: undefined };
+
+/** Whether each text of the last scan still holds as it is, as far as the prints of its folders can tell. */
+function settledTexts({ root, sameVersions, sameRules, learned }: ScanSetting, { about }: ScanCache): boolean[] {
+  if (!sameVersions || !sameRules) return about.map(() => false);
+  const now = folderPrints(
+    root,
+    about.flatMap(({ folders }) => folders),
+  );
+  let next = 0;
+  return about.map(({ folders, prints }) => {
+    const first = next;
+    next += folders.length;
+    return prints.every((print, i) => print && print === now[first + i] && !learned.folders.has(folders[i]!));
+  });
 }
 
 /** A folder that has gone, or has given way to a link, takes along all that was seen below it. */
@@ -188,18 +218,27 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
 }
 
 /** Puts the records of folders together into texts of about the same size. */
-function textsOf(folders: readonly FolderText[]): string[] {
-  const texts: string[] = [];
-  let [part, size]: [string[], number] = [[], 0];
+function textsOf(folders: readonly FolderText[]): CacheText[] {
+  const texts: CacheText[] = [];
+  let [part, size]: [FolderText[], number] = [[], 0];
   const close = (): void => {
-    if (part.length) texts.push(`[${part.join()}]`);
+    if (part.length) texts.push(textWith(part));
     [part, size] = [[], 0];
   };
   for (const folder of folders) {
-    part.push(folder.text);
+    part.push(folder);
     size += folder.count;
     if (size > taskSize) close();
   }
   close();
   return texts;
 }
+
+const textWith = (part: readonly FolderText[]): CacheText => ({
+  text: `[${part.map(({ text }) => text).join()}]`,
+  about: {
+    folders: part.map(({ path }) => path),
+    prints: part.map(({ print }) => print),
+    isQuiet: part.every(({ isQuiet }) => isQuiet),
+  },
+});
