@@ -36,7 +36,7 @@ export function provideItemMenuEntries(place: ItemMenuPlace, prepare: () => Make
 const PATIENCE_MS = 200;
 
 /** A menu that keeps people waiting is worse than one that offers less. */
-export function inTime<T>(answer: T | Promise<T>): Promise<T | undefined> {
+function inTime<T>(answer: T | Promise<T>): Promise<T | undefined> {
   const patience = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE_MS));
   return Promise.race([answer, patience]).catch((error: unknown) => {
     console.error(error);

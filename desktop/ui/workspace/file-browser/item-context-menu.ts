@@ -14,7 +14,6 @@ import {
   AddedItemMenuEntries,
   type BrowserItem,
   CreateWorkspaceFlow,
-  inTime,
   type ItemMenuFacts,
 } from '../../widgets/index.ts';
 import { isPlaceholderThumbnail, PreviewService } from '../../thumbnails/index.ts';
@@ -108,7 +107,7 @@ export class ItemContextMenu {
     };
     const [added, tracked, editor, canPaste] = await Promise.all([
       this.addedEntries.of(facts),
-      isInWorkspace ? this.trackedPaths(targets) : undefined,
+      isInWorkspace ? this.trackedPaths(targets) : new Set<string>(),
       this.systemService.getVsCodePath(),
       this.clipboard.canPaste(),
     ]);
@@ -117,7 +116,7 @@ export class ItemContextMenu {
       added,
       keyTargets: this.selection.keyTargets(),
       folder,
-      isTracked: ({ stats }) => tracked?.has(stats.relpath),
+      isTracked: ({ stats }) => tracked.has(stats.relpath),
       hasCodeEditor: editor !== null,
       programIcons: {
         fileManager: finalIcon(this.previewService.getFinderExplorerIcon()),
@@ -138,11 +137,16 @@ export class ItemContextMenu {
   }
 
   /** One question for all: a selection can be large. */
-  private async trackedPaths(items: readonly BrowserItem[]): Promise<ReadonlySet<string> | undefined> {
+  private async trackedPaths(items: readonly BrowserItem[]): Promise<ReadonlySet<string>> {
     const paths = items.map(({ stats }) => stats.relpath);
-    const answer = await inTime(this.ovkWorkspaceService.areIncluded(this.location.activeNav().workspacePath, paths));
-    const tracked = answer?.getTrackedList().filter((path) => path.getPathspec() !== '');
-    return tracked && new Set(tracked.map((path) => path.getPath()));
+    try {
+      const answer = await this.ovkWorkspaceService.areIncluded(this.location.activeNav().workspacePath, paths);
+      const tracked = answer.getTrackedList().filter((path) => path.getPathspec() !== '');
+      return new Set(tracked.map((path) => path.getPath()));
+    } catch (error) {
+      console.error(error);
+      return new Set();
+    }
   }
 
   private boxOf({ stats }: BrowserItem): DOMRect {

@@ -18,8 +18,7 @@ export interface ItemMenuContext extends ItemMenuFacts {
   keyTargets: readonly string[];
   /** The folder that is shown. */
   folder: string;
-  /** Undefined when it isn't known; then everything is offered. */
-  isTracked(item: BrowserItem): boolean | undefined;
+  isTracked(item: BrowserItem): boolean;
   hasCodeEditor: boolean;
   /** What the programs that are opened look like, once it is known. */
   programIcons: { fileManager?: string | undefined; codeEditor?: string | undefined };
@@ -131,14 +130,14 @@ const relpaths = ({ targets }: ItemMenuContext) => ({ paths: targets.map(({ stat
 export const trackEntry: Entry = (context) => ({
   label: trackingLabel('Track', context),
   visible: context.isInWorkspace,
-  enabled: context.targets.some((target) => !context.isIgnored(target) && context.isTracked(target) !== true),
+  enabled: context.targets.some((target) => !context.isIgnored(target) && !context.isTracked(target)),
   click: () => context.inWorkspace.run(CommandId.WorkspaceIncludeFiles, relpaths(context)),
 });
 
 export const stopTrackingEntry: Entry = (context) => ({
   label: trackingLabel('Stop tracking', context),
   visible: context.isInWorkspace,
-  enabled: context.targets.some((target) => !context.isIgnored(target) && context.isTracked(target) !== false),
+  enabled: context.targets.some((target) => !context.isIgnored(target) && context.isTracked(target)),
   click: () => context.inWorkspace.run(CommandId.WorkspaceExcludeFiles, relpaths(context)),
 });
 

@@ -6,11 +6,13 @@ import { provideRouter } from '@angular/router';
 import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { Subject } from 'rxjs';
 import { DiskNavigationService, plugInBackEnd, WorkspaceCommands } from '../../core/index.ts';
+import { ProtoCmdIsTracked, ProtoTrackedItem } from '../../schema/index.ts';
 import { CannedBackEnd } from '../../testing/canned-back-end.ts';
 import { drawn } from '../../testing/dialogs.ts';
 import { answerFor } from '../../testing/known-store.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
+import { OvkWorkspaceService } from '../../versions/index.ts';
 import {
   CreateWorkspaceFlow,
   emptyBadge,
@@ -140,4 +142,21 @@ it('offers the entries of other areas at their place, and does without those tha
   entries()[place]!.click();
   await drawn();
   expect(heard).toEqual([[W]]);
+});
+
+it('waits until it knows whether a file is tracked, and offers what fits', async () => {
+  vi.spyOn(console, 'error').mockReturnValue(undefined);
+  const [answer, boat] = [new ProtoCmdIsTracked(), new ProtoTrackedItem()];
+  boat.setPath('boat.png');
+  boat.setPathspec('.');
+  answer.addTracked(boat);
+  const late = new Promise<ProtoCmdIsTracked>((resolve) => setTimeout(resolve, 300, answer));
+  vi.spyOn(TestBed.inject(OvkWorkspaceService), 'areIncluded').mockReturnValue(late);
+  await rowsAre('art', 'Opened for edit boat.png#3/4', '(remote.png)');
+  document.querySelectorAll('.items-row')[1]!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+  const offered = () =>
+    [...document.querySelectorAll<HTMLElement>('.menu-item:not(:disabled, [aria-disabled="true"]) .menu-label')]
+      .map((label) => label.textContent)
+      .filter((label) => /track/i.test(label));
+  await vi.waitFor(() => expect(offered()).toEqual(['Show All Tracked Files', 'Stop tracking file...']));
 });
