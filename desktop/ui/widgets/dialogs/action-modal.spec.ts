@@ -51,6 +51,24 @@ it('hands back the states of the row that was picked', async () => {
   expect(await answer).toEqual({ actionId: 'hard', values: [true, false] });
 });
 
+it('picks a row by a click on it, but not by one on its checkboxes or where nothing can be picked', async () => {
+  const { answer } = await open({ actions });
+  await click(`${id}action-description-2`);
+  document.querySelector<HTMLElement>('.check-line')!.click();
+  await click('action-modal-label-3');
+  expect(await answer).toEqual({ actionId: 'hard', values: [true, true] });
+});
+
+it('goes with the arrow keys from one row to the next that can be picked', async () => {
+  await open({ actions });
+  const places: (string | undefined)[] = [];
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp']) {
+    await press(key);
+    places.push(document.activeElement?.parentElement?.id.replace('action-modal-button-', ''));
+  }
+  expect(places).toEqual(['1', '3', '3', '1']);
+});
+
 it.each(['click', 'Escape'])('answers nothing when it is closed by %s', async (how) => {
   const { answer } = await open({ actions });
   await (how === 'click' ? click('action-modal-close') : press(how));
