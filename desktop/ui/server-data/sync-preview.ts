@@ -1,4 +1,4 @@
-import { ErrorCategory, ErrorCodeSync, OrvikError } from '../backend/index.ts';
+import { ErrorCategory, ErrorCodeSync, errorTextFor, OrvikError } from '../backend/index.ts';
 import { ProtoCmdFetchSync, type ProtoCmdSync } from '../schema/index.ts';
 
 /** What a sync would bring, to whatever it leads. */
@@ -41,6 +41,10 @@ export class SyncPreview {
     return this.sync;
   }
 }
+
+/** What stands in the way of a sync; nothing when the way is free. */
+export const describeObstacle = (preview: SyncPreview): string =>
+  preview.getCanSync() ? '' : errorTextFor(ErrorCategory.Sync, preview.getSyncErrorCode());
 
 const obstacles: readonly number[] = [ErrorCodeSync.ErrorCodeSync_FileOpen, ErrorCodeSync.ErrorCodeSync_MustResolve];
 

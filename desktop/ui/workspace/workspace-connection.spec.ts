@@ -89,9 +89,9 @@ it('follows the server of the shown workspace alone, and fetches its lists once 
   ];
   const shown = offers.map((offer) => {
     syncs.previews.next(new WorkdirValue('/ship', offer));
-    return connection.syncOffer()?.size;
+    return connection.syncOffer()?.size ?? (connection.syncObstacle() || undefined);
   });
-  expect(shown).toEqual(['1536', undefined, '', undefined]);
+  expect(shown).toEqual(['1536', undefined, '', expect.stringContaining('checked out')]);
 
   // Looking for changes asks anew, and takes nothing away meanwhile; another workspace starts from nothing.
   connection.facts.update((facts) => ({ ...facts, isXQWorkspace: true }));

@@ -6,16 +6,10 @@ import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../backend/index.ts';
 import { NoticeComponent } from '../../connection/index.ts';
 import { AppButtonComponent, DialogFrameComponent, TERMINOLOGY_SYNC } from '../../core/index.ts';
-import { type SyncPreview, XQSyncService } from '../../server-data/index.ts';
+import { describeObstacle, type SyncPreview, XQSyncService } from '../../server-data/index.ts';
 import { FileLinesComponent } from '../../widgets/index.ts';
 import type { SyncModalData, SyncModalResult } from './open-sync-modal.ts';
-import {
-  describeDeletions,
-  describeObstacle,
-  describeSyncPreview,
-  hasFilesToSync,
-  syncLineOf,
-} from './sync-preview-texts.ts';
+import { describeDeletions, describeSyncPreview, hasFilesToSync, syncLineOf } from './sync-preview-texts.ts';
 
 type Loaded = { kind: 'loading' } | { kind: 'ready'; preview: SyncPreview } | { kind: 'failed'; reason: string };
 

@@ -1,7 +1,7 @@
 import { ErrorCodeSync } from '../../backend/index.ts';
 import { ProtoCmdFetchSync, ProtoXQSyncFileResponse } from '../../schema/index.ts';
-import { SyncPreview } from '../../server-data/index.ts';
-import { describeDeletions, describeObstacle, describeSyncPreview } from './sync-preview-texts.ts';
+import { describeObstacle, SyncPreview } from '../../server-data/index.ts';
+import { describeDeletions, describeSyncPreview } from './sync-preview-texts.ts';
 
 function bringing(size: string, count: string, listed = 0): SyncPreview {
   const sync = new ProtoCmdFetchSync();

@@ -1,4 +1,3 @@
-import { errorTextFor, ErrorCategory } from '../../backend/index.ts';
 import { counted, formatByteStr } from '../../core/index.ts';
 import type { ProtoXQSyncFileResponse } from '../../schema/index.ts';
 import type { SyncPreview } from '../../server-data/index.ts';
@@ -39,10 +38,6 @@ export function describeSyncPreview(preview: SyncPreview, changelist: string): T
     plain(isListed ? ':' : '.'),
   ];
 }
-
-/** What stands in the way of a sync; nothing when the way is free. */
-export const describeObstacle = (preview: SyncPreview): string =>
-  preview.getCanSync() ? '' : errorTextFor(ErrorCategory.Sync, preview.getSyncErrorCode());
 
 const effects: Readonly<Record<string, FileLine['effect']>> = { a: 'added', e: 'edited', d: 'deleted' };
 const words = { added: 'add', edited: 'update', deleted: 'delete', other: 'update' } as const;
