@@ -80,7 +80,7 @@ export interface ActionModalResult {
       <ol #list>
         @for (row of rows; track row) {
           @let number = $index + 1;
-          <li class="card" [class.pickable]="!row.action.disabled" (click)="pick(row, $event)">
+          <li class="card" [class.pickable]="row.isPickable" (click)="pickByRow(row, $event)">
             <kbd class="key" aria-hidden="true">{{ number }}</kbd>
             <div class="about">
               <h3 [id]="'action-modal-label-' + number">{{ row.action.label }}</h3>
@@ -93,7 +93,7 @@ export interface ActionModalResult {
                 </p>
               }
               @for (widget of row.action.optionWidget; track $index) {
-                <label class="check-line" (click)="$event.stopPropagation()">
+                <label class="check-line">
                   <input
                     class="checkbox"
                     type="checkbox"
@@ -113,6 +113,7 @@ export interface ActionModalResult {
               [ariaLabel]="row.action.label"
               [disabled]="row.action.disabled ?? false"
               [matTooltip]="'Press ' + number"
+              (click)="pick(row, $event)"
             />
           </li>
         }
@@ -175,12 +176,18 @@ export class ActionModalComponent {
   protected readonly rows = this.data.actions.map((action) => ({
     action,
     values: (action.optionWidget ?? []).map((widget) => widget.value),
+    isPickable: !action.disabled && !action.optionWidget?.length,
   }));
 
   protected pick({ action, values }: (typeof this.rows)[number], event: Event): void {
     event.stopPropagation();
     event.preventDefault();
     if (!action.disabled) this.dialogRef.close({ actionId: action.id, values: [...values] });
+  }
+
+  /** A click anywhere on a row will do, unless it may have missed a checkbox. */
+  protected pickByRow(row: (typeof this.rows)[number], event: Event): void {
+    if (row.isPickable) this.pick(row, event);
   }
 
   /** Hears the whole window, but leaves keys to a dialog that was opened over this one. */
