@@ -103,14 +103,15 @@ export class HostWindows {
     window.once('loaded', () => void open().catch((error: Error) => console.error(error.message)));
   }
 
-  /** A page whose process has died starts again, unless it dies over and over. */
+  /** A page whose process has died starts again in its workspace, unless it dies over and over. */
   #revive(window: AppWindow): void {
     const again = this.#crashed.has(window.id);
     console.error(`The page of window ${window.id} has crashed${again ? ' again' : ': it starts anew'}.`);
     if (again) return;
     this.#crashed.add(window.id);
     setTimeout(() => this.#crashed.delete(window.id), 30_000).unref();
-    window.command('Page.reload').catch((error: Error) => console.error(error.message));
+    const dir = this.#windowWorkspaces.get(window.id);
+    this.#shell.load(window, dir ? workspaceLink(dir) : '').catch((error: Error) => console.error(error.message));
   }
 
   /** Brings the window that shows a workspace to the front, or opens one. */

@@ -103,6 +103,11 @@ export class DesktopShell extends EventEmitter<{
     return window;
   }
 
+  /** Loads the page of a window anew, at another route. */
+  async load(window: AppWindow, route: string): Promise<void> {
+    await window.command('Page.navigate', { url: this.#options.page + route });
+  }
+
   /** Ends the browser in its own way, so that it writes what pages have stored. */
   async close(): Promise<void> {
     await this.#endBrowser();
