@@ -3,6 +3,7 @@ import { Component, inject } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { ItemMarkComponent, ItemPictureComponent, FileNameDirective } from '../../widgets/index.ts';
 import { BrowserItemDirective } from './browser-item.directive.ts';
+import { drawingKeyOf } from './item-ids.ts';
 import { ItemLayout } from './item-layout.ts';
 import { ItemSuffixesComponent } from './item-suffixes.component.ts';
 import { ItemViewportDirective } from './item-viewport.directive.ts';
@@ -26,5 +27,6 @@ import { ViewOptions } from './view-options.ts';
 export class ChangeViewGridComponent {
   protected readonly layout = inject(ItemLayout);
   protected readonly gridItemHeight = inject(ViewOptions).gridItemHeight;
+  protected readonly drawingKeyOf = drawingKeyOf;
   protected readonly rowNumber = (row: number): number => row;
 }

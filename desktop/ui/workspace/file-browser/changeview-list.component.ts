@@ -5,6 +5,7 @@ import { BrowserItemDirective } from './browser-item.directive.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { type BrowserItem, FileNameDirective, ItemMarkComponent } from '../../widgets/index.ts';
+import { drawingKeyOf } from './item-ids.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemSources } from './item-sources.ts';
 import { ItemSuffixesComponent } from './item-suffixes.component.ts';
@@ -38,7 +39,7 @@ export class ChangeViewListComponent {
   protected readonly isInWorkspace = inject(BrowserLocation).isInWorkspace;
   private readonly selection = inject(ItemSelection);
   protected readonly listItemHeight = LIST_ITEM_HEIGHT;
-  protected readonly trackByFn = (_position: number, { stats }: BrowserItem): string => stats.abspath;
+  protected readonly trackByFn = (_position: number, item: BrowserItem): string => drawingKeyOf(item);
 
   protected rowClass(item: BrowserItem, odd: boolean): string {
     if (this.selection.isSelected(item)) return 'ovk-bg-selected';

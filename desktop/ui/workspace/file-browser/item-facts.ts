@@ -45,9 +45,10 @@ export class ItemFacts {
 
   /** Whatever is known may have changed. The items in view keep their facts until there are new ones. */
   readAgain(): void {
-    const [known, drawn] = [this.stats(), this.layout.drawnItems()];
+    const known = this.stats();
+    const drawn = this.layout.drawnItems().filter(({ hasDiskData }) => hasDiskData);
     this.stats.set(new Map(drawn.map(({ stats }) => [stats.abspath, known.get(stats.abspath) ?? unknown])));
-    for (const { hasDiskData, stats } of drawn) if (hasDiskData) this.statQueue.add(stats.abspath);
+    for (const { stats } of drawn) this.statQueue.add(stats.abspath);
     void this.processQueue();
   }
 

@@ -45,6 +45,7 @@ export class ItemRename {
     const element = this.nameElementOf(stats.abspath);
     if (!element) return;
     // A long name stands there in parts.
+    const shown = [...element.childNodes];
     element.textContent = stats.basename;
     const selected = { start: 0, end: endOfStem(stats) };
     const typing = editInline(element, stats.basename, 'input', 'field rename-label-input', selected);
@@ -59,7 +60,7 @@ export class ItemRename {
     } catch (error) {
       showErrorSnackbar(this.snackBar, errorToMessage(error));
     }
-    element.textContent = stats.basename;
+    element.replaceChildren(...shown);
   }
 
   private async rename({ abspath, relpath, isDir, isPackage }: ItemStats, name: string): Promise<void> {

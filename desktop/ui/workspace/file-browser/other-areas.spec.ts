@@ -74,6 +74,8 @@ const rowsAre = (...expected: string[]) => vi.waitFor(() => expect(rows()).toEqu
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue(undefined);
+  // One of the other areas fails.
+  vi.spyOn(console, 'error').mockReturnValue(undefined);
   pretendLayout();
   heard.length = 0;
   const backEnd = new CannedBackEnd();
@@ -130,7 +132,6 @@ it('shows what another area knows of the files, for as long as it knows it', asy
 });
 
 it('offers the entries of other areas at their place, and does without those that fail', async () => {
-  vi.spyOn(console, 'error').mockReturnValue(undefined);
   await rowsAre('art', 'Opened for edit boat.png#3/4', '(remote.png)');
   document.querySelectorAll('.items-row')[1]!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
   const entries = () => [...document.querySelectorAll<HTMLElement>('.menu-item')];
@@ -145,7 +146,6 @@ it('offers the entries of other areas at their place, and does without those tha
 });
 
 it('waits until it knows whether a file is tracked, and offers what fits', async () => {
-  vi.spyOn(console, 'error').mockReturnValue(undefined);
   const [answer, boat] = [new ProtoCmdIsTracked(), new ProtoTrackedItem()];
   boat.setPath('boat.png');
   boat.setPathspec('.');
@@ -159,4 +159,19 @@ it('waits until it knows whether a file is tracked, and offers what fits', async
       .map((label) => label.textContent)
       .filter((label) => /track/i.test(label));
   await vi.waitFor(() => expect(offered()).toEqual(['Show All Tracked Files', 'Stop tracking file...']));
+});
+
+it('goes on to show the old name of a renamed file where the server has it', async () => {
+  await rowsAre('art', 'Opened for edit boat.png#3/4', '(remote.png)');
+  document.querySelectorAll('.items-row')[1]!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+  const entries = () => [...document.querySelectorAll<HTMLElement>('.menu-item')];
+  await vi.waitFor(() =>
+    entries()
+      .find((entry) => entry.textContent.includes('Rename'))!
+      .click(),
+  );
+  const field = await vi.waitFor(() => document.querySelector<HTMLInputElement>('.rename-label-input')!);
+  field.value = 'ship.png';
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  await rowsAre('art', '(Opened for edit boat.png#3/4)', '(remote.png)', 'ship.png');
 });
