@@ -83,7 +83,7 @@ export interface ProcessEnd {
   code: number | null;
   signal: string | null;
   pid: number;
-  stdout: Uint8Array;
+  stdout: Uint8Array<ArrayBuffer>;
   stderr: Uint8Array;
   /** The stream that passed the limit, with the bytes received by then; the child was killed for it. */
   overflow?: { stream: 'stdout' | 'stderr'; received: number };

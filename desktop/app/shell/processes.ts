@@ -26,7 +26,7 @@ export function runProcess(
 export function outputsOf(child: ChildProcess, limit: number): Promise<ProcessEnd> {
   return new Promise((resolve, reject) => {
     let overflow: ProcessEnd['overflow'];
-    const collect = (stream: 'stdout' | 'stderr'): (() => Uint8Array) => {
+    const collect = (stream: 'stdout' | 'stderr'): (() => Uint8Array<ArrayBuffer>) => {
       const chunks: Buffer[] = [];
       let received = 0;
       child[stream]!.on('data', (chunk: Buffer) => {

@@ -4,7 +4,8 @@ export interface RunEnd {
   code: number | null;
   signal: string | null;
   pid: number;
-  stdout: Uint8Array;
+  /** Belongs to whoever asked for the run, who may let go of its memory. */
+  stdout: Uint8Array<ArrayBuffer>;
   stderr: Uint8Array;
   /** The stream that passed the limit, with the bytes received by then; the program was killed for it. */
   overflow?: { stream: 'stdout' | 'stderr'; received: number };

@@ -68,7 +68,10 @@ export async function decodeReply<T>(type: ReplyType<T> | undefined, args: strin
     throw new InvokeCliError(`Invalid body length: ${bodySize} for orvik command response.`, args, exitCode, stdout);
   if (!type) throw new InvokeCliError('No proto class provided for deserialization.', args, exitCode, body);
   try {
-    return await inSlices(readInParts(type, body));
+    const reply = await inSlices(readInParts(type, body));
+    // A large reply would stay until memory runs short, and the next one would come on top of it.
+    stdout.buffer.transfer(0);
+    return reply;
   } catch (cause) {
     const reason = cause instanceof Error ? cause.message : String(cause);
     throw new InvokeCliError(

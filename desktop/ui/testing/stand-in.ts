@@ -49,12 +49,15 @@ export class StandIn {
 }
 
 /** A reply as the back end frames it. */
-export function frame(header: { serializeBinary(): Uint8Array }, body: { serializeBinary(): Uint8Array }): Buffer {
-  return Buffer.concat(
-    [header.serializeBinary(), body.serializeBinary()].flatMap((part) => {
-      const length = Buffer.alloc(4);
-      length.writeUInt32LE(part.length);
-      return [length, part];
-    }),
-  );
+export function frame(
+  header: { serializeBinary(): Uint8Array },
+  body: { serializeBinary(): Uint8Array },
+): Uint8Array<ArrayBuffer> {
+  const parts = [header.serializeBinary(), body.serializeBinary()].flatMap((part) => {
+    const length = Buffer.alloc(4);
+    length.writeUInt32LE(part.length);
+    return [length, part];
+  });
+  // Node keeps small buffers together; a reply's memory must be its own.
+  return new Uint8Array(Buffer.concat(parts));
 }

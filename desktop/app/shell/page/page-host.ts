@@ -66,17 +66,19 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
       request.open('GET', file);
       request.send();
     });
-  const bytes = async (wire: WireBytes): Promise<Uint8Array> => {
+  const bytes = async (wire: WireBytes): Promise<Uint8Array<ArrayBuffer>> => {
     if (!('file' in wire)) return Uint8Array.from(atob(wire.base64), (char) => char.charCodeAt(0));
     const blob = (await load('blob', wire)) as Blob;
-    const whole = new Uint8Array(blob.size);
-    let at = 0;
-    // Taken at once, a large one would hold the page.
-    for await (const part of blob.stream()) {
-      whole.set(part, at);
-      at += part.length;
+    // Taken at once, a large one would hold the page. Each part goes to its place; copies would fill the memory for long.
+    const reader = blob.stream().getReader({ mode: 'byob' });
+    let buffer = new ArrayBuffer(blob.size);
+    for (let at = 0; at < blob.size;) {
+      const { value, done } = await reader.read(new Uint8Array(buffer, at));
+      if (done) throw new Error(`Can't read all of ${wire.file}`);
+      buffer = value.buffer;
+      at += value.length;
     }
-    return whole;
+    return new Uint8Array(buffer);
   };
 
   const requestSync = (method: string, address: string, body?: string): string => {
