@@ -33,6 +33,8 @@ export class Reader extends BinaryReader {
   /** The last long text and the last record that others may share, and where they stand. */
   private path: Found<string> = { value: '', start: 0, length: 0 };
   private shared: Found<unknown> = { value: undefined, start: 0, length: -1 };
+  /** A list for each length of text: one for each text would take more memory than all that is read. */
+  private readonly codes: number[][] = [];
 
   constructor(source: Uint8Array) {
     super(source);
@@ -52,15 +54,13 @@ export class Reader extends BinaryReader {
       this.pos = end;
       return this.path.value;
     }
-    if (length > longestPlain || !this.isPlain(end)) {
+    const codes = length <= longestPlain && this.plainCodes(length);
+    if (!codes) {
       this.pos = start;
       return super.string();
     }
-    let text = '';
-    if (length > 12) {
-      text = String.fromCharCode.apply(null, this.source.subarray(this.pos, end) as unknown as number[]);
-      this.path = { value: text, start: this.pos, length };
-    } else for (let i = this.pos; i < end; i++) text += String.fromCharCode(this.source[i]!);
+    const text = String.fromCharCode.apply(null, codes);
+    if (length > 12) this.path = { value: text, start: this.pos, length };
     this.pos = end;
     return text;
   }
@@ -73,10 +73,15 @@ export class Reader extends BinaryReader {
     return true;
   }
 
-  /** Whether every byte up to there is a character of its own. */
-  private isPlain(end: number): boolean {
-    for (let i = this.pos; i < end; i++) if (this.source[i]! > 127) return false;
-    return true;
+  /** The next bytes, if each is a character of its own. The list is good until the next text of that length. */
+  private plainCodes(length: number): number[] | undefined {
+    const codes = (this.codes[length] ??= Array.from({ length }, () => 0));
+    for (let i = 0; i < length; i++) {
+      const code = this.source[this.pos + i]!;
+      if (code > 127) return undefined;
+      codes[i] = code;
+    }
+    return codes;
   }
 
   int64Number(): number {
