@@ -5,14 +5,14 @@ import { root } from './bundle.ts';
 import { pinnedNode } from './setup.mjs';
 
 /** What the back end has in C, from where it looks for it. */
-export const folderPrints = 'cli/dist/folder-prints.node';
+export const manyFiles = 'cli/dist/many-files.node';
 
 const timeOf = (path: string): number => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
 /** Compiles it where there is a compiler. Without it everything works, and large folders take longer. */
-export function compileFolderPrints(): void {
+export function compileManyFiles(): void {
   if (process.platform !== 'linux') return;
-  const [source, target] = [join(root, 'cli/store/folder-prints.c'), join(root, folderPrints)];
+  const [source, target] = [join(root, 'cli/store/many-files.c'), join(root, manyFiles)];
   if (timeOf(target) >= timeOf(source)) return;
   mkdirSync(dirname(target), { recursive: true });
   const headers = join(dirname(pinnedNode), '../include/node');

@@ -54,11 +54,11 @@ export function createFile(path: string, mode = 0o666): number {
 }
 
 /** Replaces a file whole: after a crash it holds either the old text or the new one. */
-export function replaceFile(folder: string, path: string, text: string): void {
+export function replaceFile(folder: string, path: string, ...parts: (string | Buffer)[]): void {
   replaceWith(folder, path, (temporary) => {
     const file = createFile(temporary);
     try {
-      writeFileSync(file, text);
+      for (const part of parts) writeFileSync(file, part);
       fdatasyncSync(file);
     } finally {
       closeSync(file);

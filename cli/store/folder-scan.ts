@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync, readlinkSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
-import { folderPrints } from './folder-prints.ts';
+import { folderPrints } from './many-files.ts';
 import { statsAt } from './files.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { isStorable, type Rules } from './rules.ts';

@@ -5,22 +5,22 @@ import { readIfThere } from '../files.ts';
 import { replaceFile } from './files.ts';
 import { takeLock } from './lock.ts';
 import { isHash, objectPath } from './objects.ts';
-import { newState, parseState, stateBefore, statePath, stateText, type State, type Store } from './state.ts';
+import { newState, parseState, stateBefore, statePath, stateParts, type State, type Store } from './state.ts';
 import type { Version } from './version-list.ts';
 
 /**
  * Makes a damaged state anew: from the state before the last change, and from the versions themselves, each of which has
  * a file of its own. Fails in any case, so that somebody hears of it; the next command finds everything in order.
  */
-export function rebuildState(store: Store, damaged: string, isLocked: boolean): never {
+export function rebuildState(store: Store, damaged: Buffer, isLocked: boolean): never {
   const lock = isLocked ? undefined : takeLock(store.folder);
   try {
     const path = statePath(store);
     // Otherwise another run has been here meanwhile.
-    if (readFileSync(path, 'utf8') === damaged) {
+    if (readFileSync(path).equals(damaged)) {
       const aside = join(store.folder, `state.damaged-${Date.now()}.json`);
       linkSync(path, aside);
-      replaceFile(store.folder, path, stateText(withFoundVersions(store, stateToBuildOn(store))));
+      replaceFile(store.folder, path, ...stateParts(withFoundVersions(store, stateToBuildOn(store))));
     }
   } finally {
     lock?.close();
@@ -37,7 +37,7 @@ function stateToBuildOn(store: Store): State {
     throw damage;
   };
   try {
-    const state = parseState(readIfThere(stateBefore(store)), onDamage);
+    const state = parseState(Buffer.from(readIfThere(stateBefore(store))), onDamage);
     // A look at all of them, since each could be the damaged one.
     if (state && [...state.versions].length) return state;
   } catch (error) {

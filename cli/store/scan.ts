@@ -1,7 +1,7 @@
 import { bytesOf, Crew, tasksOf, textOf } from './crew.ts';
 import { diskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
-import { folderPrints } from './folder-prints.ts';
+import { folderPrints } from './many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
 import { readIgnoreFile } from './rules.ts';
 import {

@@ -136,22 +136,23 @@ export function closeToOthers(folder: string): void {
 
 /** Reads the state. Where it is damaged it is made anew first, and the failure says so. */
 export function readState(store: Store, isLocked = false): State {
-  const text = readFileSync(statePath(store), 'utf8');
-  const onDamage = (): never => rebuildState(store, text, isLocked);
-  return parseState(text, onDamage) ?? onDamage();
+  const bytes = readFileSync(statePath(store));
+  const onDamage = (): never => rebuildState(store, bytes, isLocked);
+  return parseState(bytes, onDamage) ?? onDamage();
 }
 
-/** What a text says; nothing when it is damaged. The versions are looked at later, when somebody needs them. */
-export function parseState(text: string, onDamage: () => never): State | undefined {
-  const end = text.indexOf('\n');
+/** What a file says; nothing when it is damaged. The versions are looked at later, when somebody needs them. */
+export function parseState(bytes: Buffer, onDamage: () => never): State | undefined {
+  const end = bytes.indexOf('\n');
+  const versionsEnd = bytes.length - ending.length;
   try {
-    if (end >= 0 && !text.endsWith(ending)) return undefined;
-    const state = JSON.parse(end < 0 ? text : text.slice(0, end) + ending.trim()) as State;
+    if (end >= 0 && bytes.toString('utf8', versionsEnd) !== ending) return undefined;
+    const state = JSON.parse(end < 0 ? bytes.toString() : bytes.toString('utf8', 0, end) + ending.trim()) as State;
     if (![state.references, state.experiments, state.tracked].every(Array.isArray) || !state.head) return undefined;
     // Older stores have everything in one line, and an entry for each version.
     const older = end < 0 ? Object.values(state.versions as unknown as Record<string, Version>) : [];
     if (!older.every(({ hash }) => isHash(hash))) return undefined;
-    const versions = end < 0 ? VersionList.of(older) : new VersionList(text.slice(end + 1, -ending.length), onDamage);
+    const versions = end < 0 ? VersionList.of(older) : new VersionList(bytes.subarray(end + 1, versionsEnd), onDamage);
     return { ...state, versions };
   } catch {
     return undefined;
@@ -160,14 +161,14 @@ export function parseState(text: string, onDamage: () => never): State | undefin
 
 const ending = '\n]}';
 
-export function stateText({ versions, ...others }: State): string {
+export function stateParts({ versions, ...others }: State): (Buffer | string)[] {
   const start = JSON.stringify({ ...others, versions: [] }).slice(0, -2);
-  return `${start}\n${versions.toText()}${ending}`;
+  return [`${start}\n`, ...versions.toParts(), ending];
 }
 
 export function writeState(store: Store, state: State): void {
   keepBefore(store);
-  replaceFile(store.folder, statePath(store), stateText(state));
+  replaceFile(store.folder, statePath(store), ...stateParts(state));
 }
 
 /** The state before the last change, for the day when the current one is damaged. */
@@ -186,7 +187,7 @@ function keepBefore(store: Store): void {
 export function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
   return withLock(store.folder, async () => {
     const state = readState(store, true);
-    // Only an older program leaves versions that are no text.
+    // Only an older program leaves versions that are no bytes.
     if (state.versions.isRead) learnMessages(store, state.versions);
     const result = await work(state);
     writeState(store, state);

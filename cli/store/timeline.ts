@@ -25,19 +25,32 @@ export function headIn(state: State, { id, name, base, target }: Experiment): St
   return { hash: base, target: primary };
 }
 
+/** Versions that can be followed, as records or as rows. */
+interface Versions<V> {
+  get(hash: string): V | undefined;
+  /** The version that this one was built on. */
+  before(version: V): V | undefined;
+  dateOf(version: V): number;
+}
+
 /** The versions of an experiment, newest first; the one that it started from comes last. */
-export function timeline(state: State, { id, base }: Experiment): Version[] {
-  const found = new Set<Version>();
+export const timeline = (state: State, experiment: Experiment): Version[] =>
+  timelineIn(state.versions, state, experiment);
+
+/** The same in the form that somebody needs. */
+export function timelineIn<V>(versions: Versions<V>, state: State, { id, base }: Experiment): V[] {
+  const found = new Set<V>();
   const starts = referencesOf(state, id).map(({ hash }) => hash);
   if (id === state.active) starts.push(state.head.hash);
+  const last = versions.get(base);
   for (const start of [...starts, base]) {
-    let at = state.versions.get(start);
-    while (at && !found.has(at)) {
+    let at = versions.get(start);
+    while (at !== undefined && !found.has(at)) {
       found.add(at);
-      at = at.hash === base ? undefined : state.versions.get(at.parent);
+      at = at === last ? undefined : versions.before(at);
     }
   }
-  return [...found].sort((a, b) => b.date - a.date);
+  return [...found].sort((a, b) => versions.dateOf(b) - versions.dateOf(a));
 }
 
 /** The version at which an experiment, or the one that it builds on, has left Main. */

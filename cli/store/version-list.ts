@@ -1,4 +1,5 @@
 import { isHash } from './objects.ts';
+import { VersionRows } from './version-rows.ts';
 
 export interface Version {
   hash: string;
@@ -29,24 +30,24 @@ type Row = [
 const few = 8;
 
 /**
- * The versions of a store. Most commands need one of them or none, so they stay the text that the store has for them until
- * somebody asks for many.
+ * The versions of a store. Most commands need one of them or none, so they stay the bytes that the store has for them
+ * until somebody asks for many.
  */
 export class VersionList {
-  private readonly text: string;
+  private readonly bytes: Buffer;
   private readonly onDamage: () => never;
-  /** Those that somebody has asked for, or has put here, while all are one text. */
+  /** Those that somebody has asked for, or has put here, while all are bytes. */
   private readonly single = new Map<string, Version>();
   private rows: Map<string, string | Version> | undefined;
 
-  /** The text holds a row for each version. */
-  constructor(text: string, onDamage: () => never) {
-    this.text = text;
+  /** The bytes hold a row for each version. */
+  constructor(bytes: Buffer, onDamage: () => never) {
+    this.bytes = bytes;
     this.onDamage = onDamage;
   }
 
   static of(versions: Iterable<Version>): VersionList {
-    const list = new VersionList('', neverDamaged);
+    const list = new VersionList(Buffer.of(), neverDamaged);
     list.rows = new Map(Array.from(versions, (version) => [version.hash, version]));
     return list;
   }
@@ -59,9 +60,9 @@ export class VersionList {
     if (!this.rows && isHash(hash)) {
       const known = this.single.get(hash);
       if (known) return known;
-      const row = this.single.size < few ? rowIn(this.text, hash) : undefined;
+      const row = this.single.size < few ? placeIn(this.bytes, hash) : undefined;
       if (row) {
-        const version = this.read(row);
+        const version = this.read(this.bytes.toString('utf8', ...row));
         this.single.set(hash, version);
         return version;
       }
@@ -71,6 +72,14 @@ export class VersionList {
     const version = this.read(row);
     this.all.set(hash, version);
     return version;
+  }
+
+  before({ parent }: Version): Version | undefined {
+    return this.get(parent);
+  }
+
+  dateOf({ date }: Version): number {
+    return date;
   }
 
   has(hash: string): boolean {
@@ -93,22 +102,39 @@ export class VersionList {
     for (const hash of this.hashes) yield this.get(hash)!;
   }
 
-  toText(): string {
+  /** The rows as the store keeps them: what hasn't changed stays the bytes that it was. */
+  toParts(): (Buffer | string)[] {
     if (this.rows)
-      return Array.from(this.rows.values(), (row) => (typeof row === 'string' ? row : textOf(row))).join(',\n');
-    let { text } = this;
+      return [Array.from(this.rows.values(), (row) => (typeof row === 'string' ? row : textOf(row))).join(',\n')];
+    const added: string[] = [];
+    const changes: { start: number; end: number; text: string }[] = [];
     for (const version of this.single.values()) {
-      const [before, now] = [rowIn(text, version.hash), textOf(version)];
-      if (!before) text += (text && ',\n') + now;
-      else if (before !== now) text = text.replace(before, () => now);
+      const text = textOf(version);
+      const [start, end] = placeIn(this.bytes, version.hash) ?? [];
+      if (start === undefined) added.push(text);
+      else if (this.bytes.toString('utf8', start, end) !== text) changes.push({ start, end: end!, text });
     }
-    return text;
+    const parts: (Buffer | string)[] = [];
+    let done = 0;
+    for (const { start, end, text } of changes.sort((a, b) => a.start - b.start)) {
+      parts.push(this.bytes.subarray(done, start), text);
+      done = end;
+    }
+    if (done < this.bytes.length) parts.push(this.bytes.subarray(done));
+    for (const text of added) parts.push(parts.length ? `,\n${text}` : text);
+    return parts;
+  }
+
+  /** The same without a record for each version, for those who look at all of them and change none. */
+  toRows(): VersionRows {
+    const parts = this.toParts().map((part) => (typeof part === 'string' ? Buffer.from(part) : part));
+    return new VersionRows(parts.length === 1 ? parts[0]! : Buffer.concat(parts), this.onDamage);
   }
 
   private get all(): Map<string, string | Version> {
     if (this.rows) return this.rows;
     const rows = new Map<string, string | Version>();
-    for (const line of this.text ? this.text.split(',\n') : []) {
+    for (const line of this.bytes.length ? this.bytes.toString().split(',\n') : []) {
       const hash = line.slice(2, 66);
       // Their names become paths.
       if (!isHash(hash)) return this.onDamage();
@@ -128,12 +154,12 @@ export class VersionList {
   }
 }
 
-/** Inside of a message, a quotation mark never follows a bracket: it is written with a backslash. */
-function rowIn(text: string, hash: string): string | undefined {
-  const start = text.indexOf(`["${hash}"`);
+/** Where the row of a version begins and ends. Inside of a message, a quotation mark never follows a bracket. */
+function placeIn(bytes: Buffer, hash: string): [start: number, end: number] | undefined {
+  const start = bytes.indexOf(`["${hash}"`);
   if (start < 0) return undefined;
-  const end = text.indexOf(',\n', start);
-  return text.slice(start, end < 0 ? undefined : end);
+  const end = bytes.indexOf(',\n', start);
+  return [start, end < 0 ? bytes.length : end];
 }
 
 function textOf({ hash, parent, date, message, tree, written, taken }: Version): string {
@@ -144,5 +170,5 @@ function textOf({ hash, parent, date, message, tree, written, taken }: Version):
 }
 
 const neverDamaged = (): never => {
-  throw new Error('A list that was never text has no damage.');
+  throw new Error('A list that was never bytes has no damage.');
 };

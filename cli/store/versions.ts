@@ -1,7 +1,7 @@
 import {
   ProtoCmdCreateVersion,
   ProtoCmdDescribeVersion,
-  ProtoCmdListVersion,
+  type ProtoCmdListVersion,
   ProtoCmdListVersions,
   ProtoHead,
   ProtoReference,
@@ -11,6 +11,7 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
 import { fullVersion, replyWith } from './full-version.ts';
+import { RecordWriter } from './record-writer.ts';
 import { topFolders } from './scan.ts';
 import { change, openStore, readState, type State, type Store } from './state.ts';
 import {
@@ -21,26 +22,49 @@ import {
   primaryName,
   referencesOf,
   timeline,
+  timelineIn,
 } from './timeline.ts';
 import { TreeReader } from './tree.ts';
-import { messagesOf, removeVersionFiles, writeVersion } from './version-files.ts';
+import { newMessages, removeVersionFiles, writeVersion } from './version-files.ts';
 import { comparison } from './version-items.ts';
 import type { Version } from './version-list.ts';
+
+/** The versions are written from the store's own bytes: there may be thousands. */
+class VersionsReply extends ProtoCmdListVersions {
+  private readonly records: Uint8Array;
+
+  constructor(records: Uint8Array) {
+    super();
+    this.records = records;
+  }
+
+  override getVersionsList(): ProtoCmdListVersion[] {
+    return ProtoCmdListVersions.deserializeBinary(this.records).getVersionsList();
+  }
+
+  serializeParts(): Uint8Array[] {
+    return [this.serializeBinary(), this.records];
+  }
+}
 
 export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVersions {
   const store = openStore(workdir);
   const state = readState(store);
-  const reply = new ProtoCmdListVersions();
-  const versions = timeline(state, activeExperiment(state));
-  messagesOf(store, versions).forEach((message, i) => {
-    const { hash, date, parent } = versions[i]!;
-    const record = new ProtoCmdListVersion();
-    record.setHash(hash);
-    record.setDate(date);
-    record.setMessage(message);
-    if (state.versions.has(parent)) record.setParent(parent);
-    reply.addVersions(record);
+  const rows = state.versions.toRows();
+  const line = timelineIn(rows, state, activeExperiment(state));
+  const messages = newMessages(store, rows, line);
+  const writer = new RecordWriter(rows.bytes.length);
+  line.forEach((row) => {
+    writer.begin(26);
+    writer.number(8, rows.dateOf(row));
+    rows.writeHash(writer, 18, row);
+    const message = messages.get(row);
+    if (message === undefined) rows.writeMessage(writer, 26, row);
+    else writer.text(26, message);
+    if (rows.before(row) !== undefined) rows.writeParent(writer, 34, row);
+    writer.end();
   });
+  const reply = new VersionsReply(writer.finish());
   for (const { name, hash } of referencesOf(state, state.active))
     reply.addReferences(fill(new ProtoReference(), { name, hash }));
   if (state.head.hash) reply.setHead(headOf(state));

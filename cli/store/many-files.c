@@ -1,0 +1,154 @@
+/* What takes long where there are many files: several threads look at them side by side. */
+#define _GNU_SOURCE
+#include <dirent.h>
+#include <fcntl.h>
+#include <node_api.h>
+#include <pthread.h>
+#include <stdatomic.h>
+#include <stdint.h>
+#include <stdlib.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+enum { MOST_THREADS = 8, LONGEST_NAME = 255 };
+
+/* A look at each of so many things, which lie below a folder, gives a number. */
+struct work {
+  double (*look)(const struct work *, size_t);
+  int root;
+  const char **names;
+  double *results;
+  size_t name_length, count, for_a_thread;
+  atomic_size_t next;
+};
+
+static uint64_t mix(uint64_t sum, uint64_t value) {
+  sum = (sum ^ value) * 0x9E3779B97F4A7C15u;
+  sum = (sum ^ sum >> 32) * 0xD6E8FEB86659FD93u;
+  return sum ^ sum >> 32;
+}
+
+static uint64_t mix_text(uint64_t sum, const char *text) {
+  size_t length = strlen(text);
+  sum = mix(sum, length);
+  for (uint64_t part; length; text += sizeof part) {
+    size_t size = length < sizeof part ? length : sizeof part;
+    part = 0;
+    memcpy(&part, text, size);
+    sum = mix(sum, part);
+    length -= size;
+  }
+  return sum;
+}
+
+static uint64_t mix_time(uint64_t sum, struct timespec time) { return mix(mix(sum, time.tv_sec), time.tv_nsec); }
+
+/* 0 when it can't be looked through. Of a folder inside, only that it is one counts. */
+static double print_of(const struct work *work, size_t i) {
+  const char *path = work->names[i];
+  int file = openat(work->root, *path ? path : ".", O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+  DIR *folder = file < 0 ? NULL : fdopendir(file);
+  if (!folder) {
+    if (file >= 0) close(file);
+    return 0;
+  }
+  uint64_t sum = 0; /* The names come in any order. */
+  struct dirent *entry;
+  while ((entry = readdir(folder))) {
+    const char *name = entry->d_name;
+    struct stat stats;
+    if (!strcmp(name, ".") || !strcmp(name, "..")) continue;
+    if (fstatat(file, name, &stats, AT_SYMLINK_NOFOLLOW)) break;
+    uint64_t own = mix(mix_text(0, name), stats.st_mode & S_IFMT);
+    if (!S_ISDIR(stats.st_mode)) {
+      own = mix(mix(own, stats.st_ino), stats.st_size);
+      own = mix_time(mix_time(own, stats.st_mtim), stats.st_ctim);
+    }
+    sum += own;
+  }
+  closedir(folder);
+  /* So much of it is a number that JavaScript keeps whole. */
+  return entry ? 0 : (double)((mix_text(sum, path) >> 12) + 1);
+}
+
+/* The time of the last change in milliseconds, as Node tells it; 0 when there is nothing. */
+static double time_of(const struct work *work, size_t i) {
+  char name[LONGEST_NAME + 1] = {0};
+  struct stat stats;
+  memcpy(name, work->names[i], work->name_length);
+  if (fstatat(work->root, name, &stats, AT_SYMLINK_NOFOLLOW)) return 0;
+  volatile double part = stats.st_mtim.tv_nsec / 1e6; /* Both steps are rounded, also where one instruction does both. */
+  return stats.st_mtim.tv_sec * 1e3 + part;
+}
+
+static void *run(void *given) {
+  struct work *work = given;
+  const size_t together = work->for_a_thread / 32;
+  for (size_t i; (i = atomic_fetch_add(&work->next, together)) < work->count;)
+    for (size_t end = i + together; i < end && i < work->count; i++) work->results[i] = work->look(work, i);
+  return NULL;
+}
+
+static void run_together(struct work *work) {
+  pthread_t helpers[MOST_THREADS];
+  size_t started = 0, wanted = work->count / work->for_a_thread, others = sysconf(_SC_NPROCESSORS_ONLN) - 1;
+  if (wanted > others) wanted = others;
+  if (wanted > MOST_THREADS) wanted = MOST_THREADS;
+  while (started < wanted && !pthread_create(&helpers[started], NULL, run, work)) started++;
+  run(work);
+  while (started) pthread_join(helpers[--started], NULL);
+}
+
+static void look_below(const char *root, struct work *work) {
+  work->root = open(root, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (work->root < 0) return;
+  run_together(work);
+  close(work->root);
+}
+
+/* (texts, prints): the root and the paths, each with a null character behind it, and room for a print of each path. */
+static napi_value fill_prints(napi_env env, napi_callback_info info) {
+  napi_value given[2];
+  const char *text;
+  struct work work = {.look = print_of, .for_a_thread = 32};
+  napi_get_cb_info(env, info, &(size_t){2}, given, NULL, NULL);
+  napi_get_buffer_info(env, given[0], (void **)&text, NULL);
+  napi_get_typedarray_info(env, given[1], NULL, &work.count, (void **)&work.results, NULL, NULL);
+  const char *root = text;
+  if (!(work.names = malloc((work.count + 1) * sizeof *work.names))) return NULL;
+  for (size_t i = 0; i < work.count; i++) work.names[i] = text += strlen(text) + 1;
+  look_below(root, &work);
+  free(work.names);
+  return NULL;
+}
+
+/* (folder, text, places, length, times): names of one length that begin at these places of a text, and room for times. */
+static napi_value fill_times(napi_env env, napi_callback_info info) {
+  napi_value given[5];
+  const char *root, *text;
+  const int32_t *places;
+  uint32_t length;
+  struct work work = {.look = time_of, .for_a_thread = 512};
+  napi_get_cb_info(env, info, &(size_t){5}, given, NULL, NULL);
+  napi_get_buffer_info(env, given[0], (void **)&root, NULL);
+  napi_get_buffer_info(env, given[1], (void **)&text, NULL);
+  napi_get_typedarray_info(env, given[2], NULL, &work.count, (void **)&places, NULL, NULL);
+  napi_get_value_uint32(env, given[3], &length);
+  napi_get_typedarray_info(env, given[4], NULL, NULL, (void **)&work.results, NULL, NULL);
+  work.name_length = length;
+  if (length > LONGEST_NAME || !(work.names = malloc((work.count + 1) * sizeof *work.names))) return NULL;
+  for (size_t i = 0; i < work.count; i++) work.names[i] = text + places[i];
+  look_below(root, &work);
+  free(work.names);
+  return NULL;
+}
+
+NAPI_MODULE_INIT() {
+  const napi_property_descriptor functions[] = {
+      {"fillPrints", .method = fill_prints, .attributes = napi_enumerable},
+      {"fillTimes", .method = fill_times, .attributes = napi_enumerable},
+  };
+  napi_define_properties(env, exports, 2, functions);
+  return exports;
+}

@@ -1,0 +1,48 @@
+import { join } from 'node:path';
+import { diskBytes } from './disk-names.ts';
+import { statsAt } from './files.ts';
+
+/** Written in C, where many threads cost next to nothing. */
+interface ManyFiles {
+  /** Takes the root and the paths, each with a "\0" behind it. */
+  fillPrints(texts: Buffer, prints: Float64Array): void;
+  /** Takes names of one length that begin at these places of a text. */
+  fillTimes(folder: Buffer, text: Buffer, places: Int32Array, length: number, times: Float64Array): void;
+}
+
+let loaded: Partial<ManyFiles> | undefined;
+
+function load(): Partial<ManyFiles> {
+  const module = { exports: {} };
+  try {
+    process.dlopen(module, join(import.meta.dirname, '../dist/many-files.node'));
+  } catch (error) {
+    // Not every system has a compiler for it.
+    if ((error as NodeJS.ErrnoException).code !== 'ERR_DLOPEN_FAILED') throw error;
+  }
+  return module.exports;
+}
+
+const native = (): Partial<ManyFiles> => (loaded ??= load());
+
+/** A number for each folder that changes with anything directly in it; 0 where nobody can tell: whoever asks looks himself. */
+export function folderPrints(root: string, paths: readonly string[]): Float64Array {
+  const prints = new Float64Array(paths.length);
+  native().fillPrints?.(diskBytes([root, ...paths, ''].join('\0')), prints);
+  return prints;
+}
+
+/**
+ * When files of one folder were changed last, in milliseconds; 0 where there is none. Their names, all of one length,
+ * begin at these places of a text.
+ */
+export function fileTimes(folder: string, text: Buffer, places: Int32Array, length: number): Float64Array {
+  const times = new Float64Array(places.length);
+  const { fillTimes } = native();
+  if (fillTimes) fillTimes(diskBytes(`${folder}\0`), text, places, length, times);
+  else
+    places.forEach((place, i) => {
+      times[i] = statsAt(join(folder, text.toString('latin1', place, place + length)))?.mtimeMs ?? 0;
+    });
+  return times;
+}
