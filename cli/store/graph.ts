@@ -1,4 +1,4 @@
-import { type ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
+import { ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { mainId, openStore, readState, type Experiment, type Reference, type State } from './state.ts';
 import { RecordWriter } from './record-writer.ts';
@@ -48,42 +48,53 @@ interface Colors {
   head: string;
 }
 
-/** A row of the timeline in the graph. */
-interface Node {
-  /** The version's row in the store. */
-  version: number;
-  reference: string;
+/** Versions that follow each other in one lane. */
+interface Line {
+  /** The name of the reference that leads to them. */
+  name: string;
   lane: number;
+  rows: number[];
+  /** The row of the version that it starts from. */
+  end: number;
 }
 
-/** The nodes are written from the store's own bytes: there may be thousands. */
+/** The timeline, by its rows. */
+interface Timeline {
+  /** Where each version stands in the store. */
+  versions: number[];
+  /** The line that each of them belongs to. */
+  lines: Line[];
+}
+
+/** A reply that is written already: there may be thousands of versions. */
 class GraphReply extends ProtoGraphStructure {
-  private readonly records: Uint8Array;
+  private readonly written: Uint8Array;
 
-  constructor(records: Uint8Array) {
+  constructor(written: Uint8Array) {
     super();
-    this.records = records;
-  }
-
-  override getNodesList(): ProtoGraphNode[] {
-    return ProtoGraphStructure.deserializeBinary(this.records).getNodesList();
+    this.written = written;
   }
 
   serializeParts(): Uint8Array[] {
-    return [this.serializeBinary(), this.records];
+    return [this.written];
+  }
+
+  override toObject(): ReturnType<ProtoGraphStructure['toObject']> {
+    return ProtoGraphStructure.deserializeBinary(this.written).toObject();
   }
 }
 
 export function renderGraph(input: GraphInput): ProtoGraphStructure {
   const state = readState(openStore(input.workdir));
   const experiment = activeExperiment(state);
-  const versions = state.versions.toRows();
-  const all = placeNodes(versions, state, experiment);
-  const from = input.from ? versions.get(findVersion(state, input.from).hash) : undefined;
-  const newest = from === undefined ? 0 : all.findIndex(({ version }) => version === from);
+  const store = state.versions.toRows();
+  const all = placeVersions(store, state, experiment);
+  const from = input.from ? store.get(findVersion(state, input.from).hash) : undefined;
+  const newest = from === undefined ? 0 : all.versions.indexOf(from);
   if (newest < 0) throw new Failure('refused', 'This version belongs to another experiment.');
-  const nodes = all.slice(newest, newest + numberOf(input['max-versions'], all.length));
-  if (!nodes.length) return new ProtoGraphStructure();
+  const end = newest + numberOf(input['max-versions'], all.versions.length);
+  const shown: Timeline = { versions: all.versions.slice(newest, end), lines: all.lines.slice(newest, end) };
+  if (!shown.versions.length) return new ProtoGraphStructure();
   const measures: Measures = {
     maxWidth: numberOf(input['max-w'], Infinity),
     maxHeight: numberOf(input['max-h'], Infinity),
@@ -107,27 +118,25 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
     lines: colorsByName(input['track-specific-colors']),
     head: checkColor(input['head-color'] ?? (input.theme === 'light' ? 'black' : 'white')),
   };
-  const picture = draw(versions, nodes, measures, versions.get(state.head.hash), colors);
-  const reply = new GraphReply(nodeRecords(versions, nodes));
-  reply.setEncoding(encoding);
-  reply.setGraph(encoding === 'svg' ? picture : Buffer.from(picture).toString('base64'));
-  reply.setHead(state.head.hash);
-  reply.setRightmostlane(nodes.reduce((most, { lane }) => Math.max(most, lane), 0));
-  return reply;
-}
-
-function nodeRecords(versions: VersionRows, nodes: readonly Node[]): Uint8Array {
-  const writer = new RecordWriter(versions.bytes.length);
-  nodes.forEach(({ version, reference, lane }, row) => {
+  const picture = draw(store, shown, measures, store.get(state.head.hash), colors);
+  const writer = new RecordWriter(store.bytes.length + picture.length * 2);
+  writer.text(18, encoding);
+  writer.text(34, encoding === 'svg' ? picture : Buffer.from(picture).toString('base64'));
+  writer.text(42, state.head.hash);
+  shown.versions.forEach((version, row) => {
     writer.begin(58);
-    writer.text(10, reference);
-    versions.writeHash(writer, 18, version);
-    versions.writeParent(writer, 34, version);
-    writer.number(48, lane);
+    writer.text(10, shown.lines[row]!.name);
+    store.writeHash(writer, 18, version);
+    store.writeParent(writer, 34, version);
+    writer.number(48, shown.lines[row]!.lane);
     writer.number(56, row);
     writer.end();
   });
-  return writer.finish();
+  writer.number(
+    72,
+    shown.lines.reduce((most, { lane }) => Math.max(most, lane), 0),
+  );
+  return new GraphReply(writer.finish());
 }
 
 function numberOf(text: string | undefined, usual: number): number {
@@ -152,72 +161,63 @@ function colorsByName(text: string | undefined): Map<string, string> {
   return colors;
 }
 
-/** Versions that follow each other, with the rows that they take up. */
-interface Line {
-  name: string;
-  rows: number[];
-  /** The row of the version that it starts from. */
-  end: number;
-}
-
 /** Sorts the versions into lines and gives each line a lane: the experiment's own line the first one. */
-function placeNodes(versions: VersionRows, state: State, experiment: Experiment): Node[] {
-  const order = timelineIn(versions, state, experiment);
+function placeVersions(store: VersionRows, state: State, experiment: Experiment): Timeline {
+  const versions = timelineIn(store, state, experiment);
   const primary = primaryName(experiment);
-  const lines = linesOf(versions, order, primary, referencesOf(state, experiment.id));
-  const nodes: Node[] = [];
+  const found = linesOf(store, versions, primary, referencesOf(state, experiment.id));
+  const lines: Line[] = [];
   // Which lanes are taken, and which of them become free in each row. The first one is never given away.
-  const taken = new Uint8Array(lines.length + 1).fill(1, 0, 1);
+  const taken = new Uint8Array(found.length + 1).fill(1, 0, 1);
   const ending = new Map<number, number[]>();
   let row = 0;
-  for (const { name, rows, end } of lines.sort((a, b) => a.rows[0]! - b.rows[0]!)) {
+  for (const line of found.sort((a, b) => a.rows[0]! - b.rows[0]!)) {
+    const { name, rows, end } = line;
     for (; row <= rows[0]!; row++) for (const free of ending.get(row) ?? []) taken[free] = 0;
-    const lane = name === primary ? 0 : taken.indexOf(0);
+    const lane = (line.lane = name === primary ? 0 : taken.indexOf(0));
     if (lane) {
       taken[lane] = 1;
       const last = Math.max(end, row);
       ending.set(last, [...(ending.get(last) ?? []), lane]);
     }
-    for (const each of rows) nodes[each] = { version: order[each]!, reference: name, lane };
+    rows.forEach((each) => (lines[each] = line));
   }
-  return nodes;
+  return { versions, lines };
 }
 
-/** Tells where versions stand in a list of them. */
-function placesIn(
-  versions: VersionRows,
-  order: readonly number[],
-): (version: number | undefined) => number | undefined {
-  const places = new Int32Array(versions.count).fill(-1);
-  order.forEach((version, place) => (places[version] = place));
-  return (version) => (version === undefined || places[version] === -1 ? undefined : places[version]);
+/** Tells in which row of a timeline a version is. */
+function rowsBy(store: VersionRows, versions: readonly number[]): (version: number | undefined) => number | undefined {
+  const rows = new Int32Array(store.count).fill(-1);
+  versions.forEach((version, row) => (rows[version] = row));
+  return (version) => (version === undefined || rows[version] === -1 ? undefined : rows[version]);
 }
 
 /** Each version belongs to the first line that reaches it: that of the experiment, then those of other references. */
 function linesOf(
-  versions: VersionRows,
-  order: readonly number[],
+  store: VersionRows,
+  versions: readonly number[],
   primary: string,
   references: readonly Reference[],
 ): Line[] {
-  const rowOf = placesIn(versions, order);
-  const placed = new Uint8Array(order.length);
+  const rowOf = rowsBy(store, versions);
+  const placed = new Uint8Array(versions.length);
   const lines: Line[] = [];
   const follow = (name: string, start: number | undefined): void => {
+    if (start === undefined || placed[start]) return;
     const rows: number[] = [];
-    let at = start;
-    for (; at !== undefined && !placed[at]; at = rowOf(versions.before(order[at]!))) {
+    let at: number | undefined = start;
+    for (; at !== undefined && !placed[at]; at = rowOf(store.before(versions[at]!))) {
       rows.push(at);
       placed[at] = 1;
     }
-    if (rows.length) lines.push({ name, rows, end: at ?? rows.at(-1)! });
+    lines.push({ name, lane: 0, rows, end: at ?? rows.at(-1)! });
   };
   references
-    .map(({ name, hash }) => ({ name, row: rowOf(versions.get(hash)) }))
+    .map(({ name, hash }) => ({ name, row: rowOf(store.get(hash)) }))
     .sort((a, b) => Number(b.name === primary) - Number(a.name === primary) || a.row! - b.row!)
     .forEach(({ name, row }) => follow(name, row));
   // Versions that no reference leads to any more hang together as well.
-  for (let row = 0; row < order.length; row++) follow('', row);
+  versions.forEach((_, row) => follow('', row));
   return lines;
 }
 
@@ -233,26 +233,25 @@ function colorOf({ id, properties }: Experiment): string {
 const rowsTogether = 100;
 
 function draw(
-  versions: VersionRows,
-  nodes: readonly Node[],
+  store: VersionRows,
+  { versions, lines }: Timeline,
   measures: Measures,
   head: number | undefined,
   colors: Colors,
 ): string {
   const { maxWidth, maxHeight, left, top, gapX, gapY, radius, line } = measures;
-  const rowOf = placesIn(
-    versions,
-    nodes.map(({ version }) => version),
-  );
-  const x = (row: number): number => left + nodes[row]!.lane * gapX;
+  const rowOf = rowsBy(store, versions);
+  const x = (row: number): number => left + lines[row]!.lane * gapX;
   const y = (row: number): number => top + row * gapY;
   const [main = '', ...others] = colors.lanes;
-  const color = ({ lane, reference }: Node): string =>
-    colors.lines.get(reference) ?? (lane && others.length ? others[(lane - 1) % others.length]! : main);
+  const color = ({ lane, name }: Line): string =>
+    colors.lines.get(name) ?? (lane && others.length ? others[(lane - 1) % others.length]! : main);
   const lineFrom = (row: number): string => {
-    const parent = rowOf(versions.before(nodes[row]!.version));
+    const parent = rowOf(store.before(versions[row]!));
     if (parent === undefined) return '';
-    const [fromX, toX, toY] = [x(row), x(parent), y(parent)];
+    const fromX = x(row);
+    const toX = x(parent);
+    const toY = y(parent);
     // A line that joins another one stays in its lane as long as it can.
     const bend = toY - gapY * 0.65;
     const road =
@@ -263,19 +262,23 @@ function draw(
   // With round ends, a line of next to no length is a dot.
   const dotAt = (row: number): string => (row === current ? '' : `M${x(row)} ${y(row)}h.01`);
   // Side lines first, so that the main line and all versions lie on top.
-  const order = [...nodes.keys()].sort((a, b) => nodes[b]!.lane - nodes[a]!.lane);
-  const groups = Map.groupBy(order, (row) => `${Math.floor(row / rowsTogether)} ${color(nodes[row]!)}`);
+  const order = versions.map((_, row) => row).sort((a, b) => lines[b]!.lane - lines[a]!.lane);
+  const known = [...new Set(lines.map(color))];
+  const groups = Map.groupBy(order, (row) => {
+    const part = Math.floor(row / rowsTogether);
+    return part * known.length + known.indexOf(color(lines[row]!));
+  });
   const paths = (part: (row: number) => string): string =>
     [...groups.values()]
-      .map((group) => `<path stroke="${color(nodes[group[0]!]!)}" d="${group.map(part).join('')}"/>`)
+      .map((group) => `<path stroke="${color(lines[group[0]!]!)}" d="${group.map(part).join('')}"/>`)
       .join('');
   const dots = `<g stroke-width="${2 * radius}" stroke-linecap="round">${paths(dotAt)}</g>`;
   const marked =
     current === undefined
       ? ''
-      : `<circle cx="${x(current)}" cy="${y(current)}" r="${radius}" fill="${color(nodes[current]!)}" style="stroke:${colors.head}"/>`;
-  const width = Math.min(nodes.reduce((most, _, row) => Math.max(most, x(row)), 0) + radius + line + 1, maxWidth);
-  const height = Math.min(y(nodes.length - 1) + gapY / 2, maxHeight);
+      : `<circle cx="${x(current)}" cy="${y(current)}" r="${radius}" fill="${color(lines[current]!)}" style="stroke:${colors.head}"/>`;
+  const width = Math.min(versions.reduce((most, _, row) => Math.max(most, x(row)), 0) + radius + line + 1, maxWidth);
+  const height = Math.min(y(versions.length - 1) + gapY / 2, maxHeight);
   const size = `width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"`;
   return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none" stroke-width="${line}">${paths(lineFrom)}${dots}${marked}</svg>`;
 }

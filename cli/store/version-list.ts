@@ -82,6 +82,10 @@ export class VersionList {
     return date;
   }
 
+  noVersions(): Set<Version> {
+    return new Set();
+  }
+
   has(hash: string): boolean {
     return this.all.has(hash);
   }

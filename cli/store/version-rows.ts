@@ -1,4 +1,5 @@
 import type { RecordWriter } from './record-writer.ts';
+import type { Marks } from './timeline.ts';
 
 export const hashLength = 64;
 /** A row without message, parent and tree takes at least so much. */
@@ -80,6 +81,11 @@ export class VersionRows {
     return this.dates[row]!;
   }
 
+  noVersions(): Marks<number> {
+    const marks = new Uint8Array(this.count);
+    return { has: (row) => marks[row] === 1, add: (row) => (marks[row] = 1) };
+  }
+
   hashOf(row: number): string {
     return this.bytes.toString('latin1', this.hashAt(row), this.hashAt(row) + hashLength);
   }
@@ -94,7 +100,9 @@ export class VersionRows {
 
   /** Where the hashes of some versions stand in the bytes. */
   hashPlaces(rows: readonly number[]): Int32Array {
-    return Int32Array.from(rows, (row) => this.hashAt(row));
+    const places = new Int32Array(rows.length);
+    rows.forEach((row, i) => (places[i] = this.hashAt(row)));
+    return places;
   }
 
   writeHash(writer: RecordWriter, tag: number, row: number): void {
