@@ -32,10 +32,11 @@ export class RecordWriter {
     this.at += length;
   }
 
+  /** Times and places: what is below 1 is left out, as 0 is. */
   number(tag: number, value: number): void {
-    if (!value) return;
+    if (value < 1) return;
     this.varint(tag);
-    this.varint(value);
+    this.varint(Math.min(Math.floor(value), Number.MAX_SAFE_INTEGER));
   }
 
   text(tag: number, value: string): void {

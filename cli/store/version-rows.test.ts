@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { ProtoCmdListVersion } from '../../desktop/ui/schema/index.ts';
+import { ProtoCmdListVersion, ProtoCmdListVersions } from '../../desktop/ui/schema/index.ts';
 import { RecordWriter } from './record-writer.ts';
 import { VersionList, type Version } from './version-list.ts';
 
@@ -62,8 +62,39 @@ test('damage in any row is found', () => {
     'no end of the message': text.replace('"m","', '"m'),
     'a longer name of the top folder': text.replace(`"${hashOf(2)}`, `"0${hashOf(2)}`),
     'a row cut short': text.slice(0, -12),
+    'a date that is none': text.replace(',1,"m"', ',1x,"m"'),
+    'a character that nobody can write': text.replace(',1,"m"', String.raw`,1,"\m"`),
     'zeros in the middle': `${text.slice(0, 90)}${'\0'.repeat(40)}${text.slice(130)}`,
   };
   for (const [what, harmed] of Object.entries(damages))
-    assert.throws(() => new VersionList(Buffer.from(harmed), damaged).toRows(), /damaged/, what);
+    assert.throws(
+      () => new VersionList(Buffer.from(harmed), damaged).toRows().writeMessage(new RecordWriter(10), 26, 1),
+      /damaged/,
+      what,
+    );
+});
+
+test('a record holds numbers of any size, and texts longer than its room', () => {
+  const written = (date: number, message: string): object => {
+    const writer = new RecordWriter(1);
+    for (const text of ['', message]) {
+      writer.begin(26);
+      writer.number(8, date);
+      writer.text(26, text);
+      writer.end();
+    }
+    const [first, second] = ProtoCmdListVersions.deserializeBinary(writer.finish()).getVersionsList();
+    assert.deepEqual([first!.getDate(), first!.getMessage()], [second!.getDate(), '']);
+    return [second!.getDate(), second!.getMessage()];
+  };
+  for (const length of [0, 1, 120, 130, 20_000]) {
+    const message = 'ö'.repeat(length);
+    assert.deepEqual(written(1798212045871, message), [1798212045871, message]);
+  }
+  for (const [date, shown] of [
+    [-5, 0],
+    [1.5, 1],
+    [1e300, Number.MAX_SAFE_INTEGER],
+  ] as const)
+    assert.deepEqual(written(date, 'm'), [shown, 'm']);
 });

@@ -19,6 +19,7 @@ const newline = 0x0a;
 export class VersionRows {
   readonly bytes: Buffer;
   readonly count: number;
+  private readonly onDamage: () => never;
   /** Where each row begins in the bytes, and where its message does and ends. */
   private readonly starts: Int32Array;
   private readonly messages: Int32Array;
@@ -29,6 +30,7 @@ export class VersionRows {
 
   constructor(bytes: Buffer, onDamage: () => never) {
     this.bytes = bytes;
+    this.onDamage = onDamage;
     const most = Math.ceil(bytes.length / shortestRow);
     this.starts = new Int32Array(most);
     this.messages = new Int32Array(most);
@@ -52,6 +54,7 @@ export class VersionRows {
       at = endOfHash(bytes, parent);
       if (bytes[at] !== quote) return undefined;
       dates[row] = numberAt(bytes, at + 2);
+      if (Number.isNaN(dates[row])) return undefined;
       for (at += 2; bytes[at] !== comma; at++) if (!(bytes[at]! > newline)) return undefined;
       messages[row] = at += 2;
       for (; bytes[at] !== quote; at++) {
@@ -119,9 +122,16 @@ export class VersionRows {
     const start = this.messages[row]!;
     const end = this.messageEnds[row]!;
     for (let at = start; at < end; at++)
-      if (this.bytes[at] === backslash)
-        return writer.text(tag, JSON.parse(this.bytes.toString('utf8', start - 1, end + 1)) as string);
+      if (this.bytes[at] === backslash) return writer.text(tag, this.textAt(start, end));
     writer.copy(tag, this.bytes, start, end);
+  }
+
+  private textAt(start: number, end: number): string {
+    try {
+      return JSON.parse(this.bytes.toString('utf8', start - 1, end + 1)) as string;
+    } catch {
+      return this.onDamage();
+    }
   }
 
   /** The time of the version's own file when it held this message; 0 when nobody knows. */
