@@ -20,25 +20,33 @@ export function syncFolder(folder: string): void {
   }
 }
 
-/** So many waits for the disk overlap. It writes what they wait for together. */
-const lanes = 16;
+/** Lets so much be done beside this thread. Read when the first of it begins. */
+export const widenPool = (): unknown => (process.env['UV_THREADPOOL_SIZE'] ??= '16');
 
-/** Makes many files durable, or the names in many folders, in little more time than one takes. */
+/** A process may not have many more files open. */
+const mostOpen = 500;
+
+/**
+ * Makes many files durable, or the names in many folders, in little more time than one takes: the disk writes together
+ * what waits for it together. This thread can do something else meanwhile.
+ */
 export async function syncAll(paths: Iterable<string>): Promise<void> {
-  // Read when the first thread starts that waits for a disk; no run has done so before.
-  process.env['UV_THREADPOOL_SIZE'] ??= `${lanes}`;
-  const rest = [...paths].values();
-  const lane = async (): Promise<void> => {
-    for (const path of rest) {
-      const file = openSync(path, 'r');
-      try {
-        await new Promise<void>((resolve, reject) => fsync(file, (error) => (error ? reject(error) : resolve())));
-      } finally {
-        closeSync(file);
-      }
-    }
-  };
-  await Promise.all(Array.from({ length: lanes }, lane));
+  widenPool();
+  const rest = [...paths];
+  while (rest.length) {
+    const waits = rest.splice(0, mostOpen).map(syncLater);
+    await Promise.allSettled(waits);
+    await Promise.all(waits);
+  }
+}
+
+async function syncLater(path: string): Promise<void> {
+  const file = openSync(path, 'r');
+  try {
+    await new Promise<void>((resolve, reject) => fsync(file, (error) => (error ? reject(error) : resolve())));
+  } finally {
+    closeSync(file);
+  }
 }
 
 /** The same for folders. Windows keeps their names safe by itself and can't open one. */

@@ -61,4 +61,7 @@ async function run(): Promise<void> {
   }
 }
 
+// Everything is written by then, and nothing has to be cleared away one by one.
+process.on('beforeExit', () => process.exit());
+
 void run();

@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { bundle, programs, root, type Program } from './bundle.ts';
-import { compileManyFiles } from './compile.ts';
+import { compileNative } from './compile.ts';
 
 type Stamp = [path: string, time: number | undefined];
 
@@ -49,5 +49,5 @@ function replace(path: string, contents: string | Uint8Array): void {
   renameSync(`${path}.new`, path);
 }
 
-compileManyFiles();
+compileNative();
 await Promise.all([update('cli', programs.cli), update('host', programs.host)]);

@@ -3,16 +3,14 @@ import type { Report } from '../reply.ts';
 import { findChangelist } from '../server/changelists.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { noteExchange, syncedAt } from '../server/exchanges.ts';
-import { hadAt, hadBelow, noteHad } from '../server/have.ts';
+import { hadAt, hadBelow, noteHad, type Had } from '../server/have.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { changedSince, checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { isSafePath } from '../server/view.ts';
-import { prepareHelpers } from '../store/crew.ts';
-import { copyHelpers } from '../store/keep.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState, type State } from '../store/state.ts';
-import type { Edit } from '../store/tree.ts';
+import type { Edit, Item } from '../store/tree.ts';
 import { removeVersionFiles } from '../store/version-files.ts';
 import { markMoment } from '../store/working-copy.ts';
 import { beginBringing, itemOf, supply, type Bringing } from './bringing.ts';
@@ -20,7 +18,7 @@ import { finishClosing } from './closing.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { noteOrigins } from './origins.ts';
 import { progressOf } from './progress.ts';
-import { beginAnew, replay, rootOf, stack } from './replay.ts';
+import { beginAnew, replay, rootOf, stack, type Settle } from './replay.ts';
 import { sortSteps } from './sorting.ts';
 import { type Work } from './work.ts';
 
@@ -45,44 +43,39 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
     let { origins = {} } = notes;
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
     else checkWay(work, plan, isWhole);
-    if (plan.steps.length || notes.unfinished) {
-      prepareHelpers(copyHelpers(plan.steps.map(({ to }) => to?.size ?? 0)));
+    if (plan.steps.length || notes.begun?.length) {
       const sorted = sortSteps(work, state, plan, wanted.force ?? false);
-      const coming = new Map(notes.unfinished?.map(([path, item]): Edit => [path, item ?? undefined]));
-      for (const { local, to } of plan.steps) coming.set(work.inStore(local), to && itemOf(to));
+      const planned = plan.steps.map(({ local, to }): Edit => [work.inStore(local), to && itemOf(to)]);
+      const coming = notes.begun?.length ? [...new Map([...broughtBefore(work, notes.begun), ...planned])] : planned;
       const batches = batchesOf(sorted.changed);
-      const begin = (steps: readonly SyncStep[]): Promise<Bringing> => {
-        const paths = steps.map(({ local }) => work.inStore(local));
-        const edits = paths.map((path): Edit => [path, coming.get(path)]);
+      const begin = (steps: readonly SyncStep[]): Bringing => {
+        const edits = steps.map(({ local, to }): Edit => [work.inStore(local), to && itemOf(to)]);
         return beginBringing(work, edits, { access: 'read', since, goesOn: false });
       };
       // Other threads get new folders ready, while this one notes what is to come. None is in its place before that.
-      await using first = await begin(batches[0] ?? []);
+      await using first = begin(batches[0] ?? []);
       // Should this run be stopped, the next one has to know what came from the server and is no change of anybody here.
-      const unfinished = [...coming];
-      writeNotes(store, { ...notes, unfinished });
+      writeNotes(store, { ...notes, begun: coming.map(([path]) => path) });
       const rules = new Rules(state.tracked, readIgnoreFile(store.root));
-      const edits = unfinished.filter(([path]) => rules.covers(path));
+      const edits = coming.filter(([path]) => rules.covers(path));
       const left = new Set(sorted.kept.map(({ local }) => work.inStore(local)));
       const onDisk = left.size ? edits.filter(([path]) => !left.has(path)) : edits;
-      // What the versions need is small and goes to the disk first; the files would be in its way.
-      const taken = await noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
+      const place = async (): Promise<void> => {
+        let done = 0;
+        for (const batch of batches) {
+          await using files = done ? begin(batch) : first;
+          const [from, part] = [done, batch.length].map((count) => count / sorted.changed.length);
+          await files.finish(progressOf(work, how.report, from, part));
+          noteSteps(work, batch);
+          done += batch.length;
+        }
+      };
+      const { taken, settle } = noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
+      // The disk takes its time with the versions while the files get their places.
+      await together([settle(), supply(work, taken), place()]);
       origins = noteOrigins(work, state, plan.steps, origins);
-      let done = 0;
-      for (const batch of batches) {
-        await using files = done ? await begin(batch) : first;
-        const [from, part] = [done, batch.length].map((count) => count / sorted.changed.length);
-        await files.finish(progressOf(work, how.report, from, part));
-        noteSteps(work, batch);
-        done += batch.length;
-      }
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
-      const written = new Set(sorted.changed.map(({ local }) => work.inStore(local)));
-      await supply(
-        work,
-        taken.flatMap(([path, item]) => (item && !written.has(path) ? [item] : [])),
-      );
       writeState(store, state);
       removeVersionFiles(
         store,
@@ -94,12 +87,18 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       if (isWhole) update.run(plan.change, plan.change, client.name);
       else if (wanted.rev) update.run(client.latest, 0, client.name);
     });
-    writeNotes(store, { ...notes, unfinished: [], conflicts: [], origins });
+    writeNotes(store, { ...notes, begun: [], conflicts: [], origins });
     return state.head.hash;
   });
 }
 
 const planLater = async (work: Work, wanted: Wanted): Promise<SyncPlan> => planSync(work, wanted);
+
+/** Waits until all have ended, also when one has failed. */
+async function together(work: readonly Promise<void>[]): Promise<void> {
+  await Promise.allSettled(work);
+  await Promise.all(work);
+}
 
 /** Closes the files that somebody would rather have as they are on the server. New ones stay on the disk. */
 function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, isWhole: boolean): void {
@@ -139,39 +138,51 @@ function noteSteps({ server, client, view }: Work, steps: readonly SyncStep[]): 
   withLock(server.db, () => noteHad(server, client.name, files));
 }
 
-/** Has the versions take in what came from the server. Returns what they refer to now. */
-async function noteInVersions(
+/** Prepares the versions for what comes from the server, and says what they will refer to. */
+function noteInVersions(
   work: Work,
   state: State,
   change: number,
   versions: How['versions'],
   edits: readonly Edit[],
   onDisk: readonly Edit[],
-): Promise<readonly Edit[]> {
+): { taken: readonly Edit[]; settle: Settle } {
   const { server, client, store } = work;
   const root = rootOf(state);
   const isNew = versions !== 'same' && change > 0;
   const message = isNew ? findChangelist(server, change).desc.trim() || `Changelist ${change}` : '';
   if (isNew && versions === 'stack' && root) {
-    if (syncedAt(server, client.name, state.head.hash) === change) await replay(store, state, [], onDisk);
-    else {
-      await stack(store, state, message, onDisk);
-      noteExchange(server, client.name, state.head.hash, change, 'sync');
-    }
-    return onDisk;
+    if (syncedAt(server, client.name, state.head.hash) === change)
+      return { taken: onDisk, settle: replay(store, state, [], onDisk) };
+    const settle = stack(store, state, message, onDisk);
+    return {
+      taken: onDisk,
+      async settle() {
+        await settle();
+        noteExchange(server, client.name, state.head.hash, change, 'sync');
+      },
+    };
   }
   const synced = root && syncedAt(server, client.name, root.hash);
   if (isNew && synced !== change) {
     const hash = beginAnew(state, message, synced === undefined ? '' : root!.hash);
     noteExchange(server, client.name, hash, change, 'sync');
   }
-  if (!rootOf(state)) return [];
+  if (!rootOf(state)) return { taken: [], settle: async () => {} };
   // The first version holds all that the workspace has from the server, also by its own submits and by other syncs.
   const had = hadEdits(work, state, synced);
   const changes = had.length ? [...new Map([...had, ...edits])] : edits;
-  await replay(store, state, changes, onDisk);
-  return changes;
+  return { taken: changes, settle: replay(store, state, changes, onDisk) };
 }
+
+/** What became of files with which a sync had begun that was stopped. */
+function broughtBefore(work: Work, paths: readonly string[]): Edit[] {
+  const locals = paths.map(work.fromStore);
+  const had = new Map(hadAt(work.server, work.client.name, locals).map((each) => [each.local, each]));
+  return paths.map((path, i) => [path, itemNow(had.get(locals[i]!))]);
+}
+
+const itemNow = (had: Had | undefined): Item | undefined => had && itemOf({ ...had, time: Date.now() });
 
 /** What the workspace has from the server now of files that were submitted since a changelist; of all without one. */
 function hadEdits(work: Work, state: State, since: number | undefined): Edit[] {
@@ -186,6 +197,6 @@ function hadEdits(work: Work, state: State, since: number | undefined): Edit[] {
     const file = had.get(local);
     const path = inStore(local);
     const isOurs = isSafePath(local) && rules.covers(path);
-    return isOurs ? [[path, file && itemOf({ ...file, time: Date.now() })]] : [];
+    return isOurs ? [[path, itemNow(file)]] : [];
   });
 }

@@ -5,7 +5,7 @@ import type { Revision } from '../server/revisions.ts';
 import { digestOf, hashFile } from '../store/digest.ts';
 import type { OnFile } from '../store/keep.ts';
 import { fillNewFolders } from '../store/new-folders.ts';
-import { supplyStore, type Needed } from '../store/supply.ts';
+import { supplyStore } from '../store/supply.ts';
 import type { Edit, Item } from '../store/tree.ts';
 import { carryOut, checkLost, type Plan } from '../store/working-copy.ts';
 import type { Work } from './work.ts';
@@ -28,8 +28,8 @@ export interface Bringing extends AsyncDisposable {
   finish(onFile?: OnFile): Promise<void>;
 }
 
-/** Begins to bring contents of the server, with other threads. The store has them afterwards too. */
-export async function beginBringing({ store, server }: Work, edits: readonly Edit[], how: How): Promise<Bringing> {
+/** Begins to bring contents of the server, with other threads. The store need not have them afterwards. */
+export function beginBringing({ store, server }: Work, edits: readonly Edit[], how: How): Bringing {
   const writes: Plan['writes'] = [];
   const deletes: string[] = [];
   for (const [path, item] of edits) {
@@ -38,25 +38,28 @@ export async function beginBringing({ store, server }: Work, edits: readonly Edi
   }
   const supply = suppliesOf(server);
   const { root, folder } = store;
-  const newFolders = await fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
+  const newFolders = fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
   return {
     finish: async (onFile) => checkLost(await carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how })),
     [Symbol.asyncDispose]: () => newFolders[Symbol.asyncDispose](),
   };
 }
 
-/** Writes contents of the server into the workspace. */
+/** Writes contents of the server into the workspace. The store has them afterwards too. */
 export async function bringFiles(work: Work, changes: readonly Change[], how: How): Promise<void> {
   const edits = changes.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
-  await using files = await beginBringing(work, edits, how);
+  await using files = beginBringing(work, edits, how);
   await files.finish();
+  await supply(work, edits);
 }
 
 const suppliesOf = ({ address }: Work['server']): string => join(address.folder, 'objects');
 
-/** Gives the store contents of the server that no file of the workspace has. */
-export const supply = ({ store, server }: Work, contents: readonly Needed[]): Promise<void> =>
-  supplyStore({ folder: store.folder, supply: suppliesOf(server) }, contents);
+/** Gives the store the contents of the server that its versions are to have. */
+export function supply({ store, server }: Work, edits: readonly Edit[]): Promise<void> {
+  const items = edits.flatMap(([, item]) => item ?? []);
+  return supplyStore({ folder: store.folder, supply: suppliesOf(server) }, items);
+}
 
 /** The name of the content that a file or link has now. */
 export function contentAt(path: string): string {

@@ -4,10 +4,6 @@ import { Failure } from '../failure.ts';
 import { readIfThere } from '../files.ts';
 import { replaceFile } from '../store/files.ts';
 import type { Store } from '../store/state.ts';
-import type { Item } from '../store/tree.ts';
-
-/** One file that a sync brings: its path in the store, and what it becomes there; nothing when it goes. */
-export type Brought = readonly [path: string, item: Item | null | undefined];
 
 /** A file with changes that no server knows, which a sync would have overwritten. */
 export interface LocalConflict {
@@ -27,8 +23,8 @@ export interface ConflictSet {
 
 /** What has to outlive a run on the side of the workspace. */
 export interface Notes {
-  /** What a sync that was stopped had set out to bring. */
-  unfinished?: Brought[];
+  /** The files that a sync has set out to change, by their paths in the store. Some are left when it was stopped. */
+  begun?: string[];
   conflicts?: ConflictSet[];
   /** New files that the last revert gave up and left on disk, with their contents. They may be replaced. */
   givenUp?: Record<string, string>;

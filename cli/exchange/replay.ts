@@ -85,15 +85,20 @@ class Trees {
   }
 }
 
-/** Puts a version with changes on top of the others. What is staged stays so. */
-export async function stack(store: Store, state: State, message: string, changes: readonly Edit[]): Promise<void> {
+/** Brings to the disk what was prepared, and puts it into the versions. */
+export type Settle = () => Promise<void>;
+
+/** Prepares a version with changes on top of the others. What is staged stays so. */
+export function stack(store: Store, state: State, message: string, changes: readonly Edit[]): Settle {
   const trees = new Trees(store.folder);
   const { head, stage } = topFolders(state);
   const tree = trees.edit(head, changes);
   const next = trees.edit(trees.over(stage, head, tree), changes);
-  await trees.writer.settle();
-  addVersion(store, state, tree, message);
-  if (next !== tree) state.stage = next;
+  return async () => {
+    await trees.writer.settle();
+    addVersion(store, state, tree, message);
+    if (next !== tree) state.stage = next;
+  };
 }
 
 /**
@@ -114,16 +119,11 @@ function keepCommon(trees: Trees, state: State, old: ReadonlyMap<string, string>
 }
 
 /**
- * Puts changes below all versions: the first one takes them in, and every other one keeps its own changes, path by path,
+ * Prepares changes below all versions: the first one takes them in, and every other one keeps its own changes, path by path,
  * over what it stands on now. `onDisk` are those that the files of the workspace have taken: the current version has them
  * in any case, so that none of them counts as a change of the workspace.
  */
-export async function replay(
-  store: Store,
-  state: State,
-  changes: readonly Edit[],
-  onDisk: readonly Edit[],
-): Promise<void> {
+export function replay(store: Store, state: State, changes: readonly Edit[], onDisk: readonly Edit[]): Settle {
   const trees = new Trees(store.folder);
   const root = rootOf(state);
   const { head, stage } = topFolders(state);
@@ -140,10 +140,12 @@ export async function replay(
   const now = current?.tree ?? '';
   if (state.stage !== null) state.stage = trees.edit(trees.over(stage, head, now), onDisk);
   if (state.stage === now) state.stage = null;
-  await trees.writer.settle();
-  for (const version of state.versions) {
-    if (old.get(version.hash) === version.tree) continue;
-    version.message = messageOf(store, version);
-    writeVersion(store, version);
-  }
+  return async () => {
+    await trees.writer.settle();
+    for (const version of state.versions) {
+      if (old.get(version.hash) === version.tree) continue;
+      version.message = messageOf(store, version);
+      writeVersion(store, version);
+    }
+  };
 }

@@ -192,6 +192,6 @@ export async function noteInVersion({ server, store, inStore }: Work, changes: r
     return isKept || !rules.covers(path) ? [] : [[path, content && itemOf(content)]];
   });
   if (!edits.length) return;
-  await replay(store, state, [], edits);
+  await replay(store, state, [], edits)();
   writeState(store, state);
 }

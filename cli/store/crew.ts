@@ -88,14 +88,6 @@ export async function takePart(
   }
 }
 
-/** Work that several threads have begun. */
-export interface Shared<R> {
-  /** Has this thread take part in what is left. The results come in the order of the tasks. */
-  finish(onTask?: (i: number) => void): Promise<R[]>;
-  /** Leaves undone what nobody has begun with, and waits for the rest. */
-  stop(): Promise<void>;
-}
-
 /** Several threads that share out tasks. This thread works too, and alone when the work isn't worth more. */
 export class Crew {
   private readonly jobs: Jobs;
@@ -115,35 +107,22 @@ export class Crew {
   }
 
   /** The results in the order of the tasks. `onTask` hears of those that this thread takes. */
-  share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
-    return this.begin<R>(job, tasks).finish(onTask);
-  }
-
-  /** Lets the helpers begin, while this thread does something else. */
-  begin<R>(job: string, tasks: Tasks): Shared<R> {
+  async share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
     const next = counter();
     const asked = this.helpers.map((helper) => {
       const order = orderFor(job, tasks, next);
       return { helper, order, part: ask(helper, order) };
     });
-    // One that has not begun when all tasks are taken finds none any more.
-    const involved = (): typeof asked => asked.filter(({ order }) => Atomics.load(order.begun, 0));
-    return {
-      finish: async (onTask) => {
-        const parts = [await takePart(this.jobs, orderFor(job, tasks, next), onTask)];
-        for (const { helper, part } of involved()) {
-          this.involved.add(helper);
-          parts.push(await answer(helper, part));
-        }
-        const results: R[] = [];
-        for (const part of parts) for (const [i, result] of resultsOf(part)) results[i] = result as R;
-        return results;
-      },
-      stop: async () => {
-        Atomics.store(next, 0, tasks.ends.length);
-        await Promise.allSettled(involved().map(({ helper, part }) => answer(helper, part)));
-      },
-    };
+    const parts = [await takePart(this.jobs, orderFor(job, tasks, next), onTask)];
+    for (const { helper, order, part } of asked) {
+      // One that has not begun when all tasks are taken finds none any more.
+      if (!Atomics.load(order.begun, 0)) continue;
+      this.involved.add(helper);
+      parts.push(await answer(helper, part));
+    }
+    const results: R[] = [];
+    for (const part of parts) for (const [i, result] of resultsOf(part)) results[i] = result as R;
+    return results;
   }
 
   /** Has every thread that took part do the same once. */
@@ -166,23 +145,17 @@ const resourceLimits = { maxYoungGenerationSizeMb: 4 };
 /** Helpers that have nothing to do at the moment. */
 const idle: Worker[] = [];
 
-/** Starts helpers for crews to come, while this thread still finds out what there is to do. */
-export function prepareHelpers(wanted: number): void {
-  if (wanted <= idle.length) return;
+function takeHelpers(module: JobModule, setting: unknown, wanted: number): Worker[] {
+  if (wanted <= 0) return [];
   // Loaded here, since most runs work alone.
   const { Worker } = process.getBuiltinModule('node:worker_threads');
   const { availableParallelism } = process.getBuiltinModule('node:os');
-  const most = Math.min(availableParallelism() - 1, wanted);
-  while (idle.length < most) {
+  while (idle.length < Math.min(availableParallelism() - 1, wanted)) {
     const helper = new Worker(new URL('./crew-worker.ts', import.meta.url), { resourceLimits });
     helper.unref();
     idle.push(helper);
   }
-}
-
-function takeHelpers(module: JobModule, setting: unknown, wanted: number): Worker[] {
-  prepareHelpers(wanted);
-  const helpers = idle.splice(0, Math.max(0, wanted));
+  const helpers = idle.splice(0, wanted);
   for (const helper of helpers) helper.postMessage({ module, setting } satisfies Assignment);
   return helpers;
 }

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { diskBytes } from './disk-names.ts';
 import { statsAt } from './files.ts';
+import { loadNative } from './native.ts';
 
 /** Written in C, where many threads cost next to nothing. */
 interface ManyFiles {
@@ -11,19 +12,7 @@ interface ManyFiles {
 }
 
 let loaded: Partial<ManyFiles> | undefined;
-
-function load(): Partial<ManyFiles> {
-  const module = { exports: {} };
-  try {
-    process.dlopen(module, join(import.meta.dirname, '../dist/many-files.node'));
-  } catch (error) {
-    // Not every system has a compiler for it.
-    if ((error as NodeJS.ErrnoException).code !== 'ERR_DLOPEN_FAILED') throw error;
-  }
-  return module.exports;
-}
-
-const native = (): Partial<ManyFiles> => (loaded ??= load());
+const native = (): Partial<ManyFiles> => (loaded ??= loadNative<ManyFiles>('many-files') ?? {});
 
 /** A number for each folder that changes with anything directly in it; 0 where nobody can tell: whoever asks looks himself. */
 export function folderPrints(root: string, paths: readonly string[]): Float64Array {

@@ -5,10 +5,8 @@ import { diskPath, isText } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
 import { copyHelpers, inTasks, onTaskOf, type OnFile } from './keep.ts';
+import { beginWriting, type Write } from './new-files.ts';
 import type { PlaceSetting } from './place-job.ts';
-import type { Item } from './tree.ts';
-
-type Write = [path: string, item: Item];
 
 /** Fewer files are as fast one by one. */
 const manyFiles = 100;
@@ -33,46 +31,56 @@ export interface NewFolders extends AsyncDisposable {
  * Begins to fill folders that are not there yet, aside and with other threads. Nobody can have anything in them, so that
  * their files need not be looked after one by one.
  */
-export async function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]): Promise<NewFolders> {
+export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]): NewFolders {
   const groups = Map.groupBy(writes, firstMissing(setting.root));
   const others = groups.get('') ?? [];
   groups.delete('');
   const chosen = [...groups.values()].flat();
   if (chosen.length < manyFiles)
     return { place: async () => ({ facts: [], lost: [], rest: writes }), [Symbol.asyncDispose]: async () => {} };
-  const aside = temporaryPath(setting.folder);
-  const crew = await Crew.start('place', { ...setting, root: aside }, copyHelpers(chosen.map(([, { size }]) => size)));
-  // In the order in which a store has its contents, no two threads make the same folders.
-  const hashes = setting.supply ? [...new Set(chosen.map(([, { hash }]) => hash))].sort() : [];
-  const supplying = crew.begin('take', tasksOf(inTasks(hashes)));
-  const filling = crew.begin<(Known | 'lost')[]>('fill', tasksOf(inTasks(chosen)));
+  const aside = { ...setting, root: temporaryPath(setting.folder) };
+  const writing = beginWriting(aside, chosen);
   return {
     async place(onFile) {
-      await supplying.finish();
-      const results = (await filling.finish(onTaskOf(pathsOf(chosen), onFile))).flat();
-      crew.release();
+      const known: (Known | 'lost' | undefined)[] = await writing.finish(onFile);
+      await fillRest(aside, chosen, known, onFile);
       const filled: Filled = { facts: [], lost: [], rest: others };
       let next = 0;
       for (const [folder, files] of groups) {
         const first = next;
         next += files.length;
-        if (!move(diskPath(aside, folder), diskPath(setting.root, folder))) {
+        if (!move(diskPath(aside.root, folder), diskPath(setting.root, folder))) {
           filled.rest = [...filled.rest, ...files];
           continue;
         }
         files.forEach(([path], i) => {
-          const known = results[first + i]!;
-          if (known === 'lost') filled.lost.push(path);
-          else filled.facts.push([path, known]);
+          const fact = known[first + i]!;
+          if (fact === 'lost') filled.lost.push(path);
+          else filled.facts.push([path, fact]);
         });
       }
       return filled;
     },
     async [Symbol.asyncDispose]() {
-      await Promise.all([supplying.stop(), filling.stop()]);
-      rmSync(aside, { recursive: true, force: true });
+      await writing.written;
+      rmSync(aside.root, { recursive: true, force: true });
     },
   };
+}
+
+async function fillRest(
+  setting: PlaceSetting,
+  writes: readonly Write[],
+  known: (Known | 'lost' | undefined)[],
+  onFile: OnFile | undefined,
+): Promise<void> {
+  const places = writes.flatMap((_, i) => (known[i] ? [] : [i]));
+  if (!places.length) return;
+  const rest = places.map((i) => writes[i]!);
+  const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
+  const results = await crew.share<(Known | 'lost')[]>('fill', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile));
+  results.flat().forEach((fact, i) => (known[places[i]!] = fact));
+  crew.release();
 }
 
 /**

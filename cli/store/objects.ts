@@ -153,7 +153,8 @@ export class ObjectWriter {
     const folder = dirname(path);
     if (!this.ready.has(folder)) {
       for (const each of [dirname(folder), folder]) {
-        mkdirSync(each, { recursive: true });
+        // Most are there, and others may be busy making some beside them.
+        if (!statsAt(each)) mkdirSync(each, { recursive: true });
         if (!lstatSync(each).isDirectory())
           throw new Failure('refused', `${each} is a link, so nothing is stored behind it.`);
       }

@@ -23,7 +23,7 @@ import { cloneFile, createFile, makeFolder, statsAt, temporaryPath } from './fil
 import type { Known } from './folder-scan.ts';
 import { objectPath } from './objects.ts';
 import { stampOf } from './stamps.ts';
-import { start as startSupply, takeContent } from './supply-job.ts';
+import { takeContent } from './supply-job.ts';
 import { replaceUnlessChanged, type Moment } from './swap.ts';
 import type { Item } from './tree.ts';
 
@@ -49,7 +49,6 @@ export function start(setting: PlaceSetting): Jobs {
   const each = (task: string, work: typeof place): Placed[] =>
     (JSON.parse(task) as [string, Item][]).map(([path, item]) => work(setting, path, item));
   return {
-    ...(setting.supply && startSupply({ folder: setting.folder, supply: setting.supply })),
     place: (task) => each(task, place),
     fill: (task) => each(task, fill),
   };
@@ -60,7 +59,7 @@ function fill(setting: PlaceSetting, path: string, item: Item): Placed {
   const target = join(setting.root, path);
   makeFolder(dirname(target));
   const stats = write(setting, target, item, undefined);
-  if (stats) return known(stats, item);
+  if (stats) return knownOf(stats, item);
   rmSync(target, { force: true });
   return 'lost';
 }
@@ -85,7 +84,7 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
     const stats = lstatSync(target);
     // Someone may have written to it already.
     const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size;
-    return isOwn ? known(stats, item) : [stats.size, 0, item.hash];
+    return isOwn ? knownOf(stats, item) : [stats.size, 0, item.hash];
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
@@ -93,7 +92,11 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
 }
 
 /** Where the disk counts in whole seconds, someone may write to a file from now on without a trace. */
-const known = (stats: Stats, { hash }: Item): Known => [stats.size, stats.mtimeMs % 1000 ? stampOf(stats) : 0, hash];
+export const knownOf = (stats: Pick<Stats, 'size' | 'mtimeMs' | 'ctimeMs'>, { hash }: Item): Known => [
+  stats.size,
+  stats.mtimeMs % 1000 ? stampOf(stats) : 0,
+  hash,
+];
 
 /** Writes a file and looks at it. Answers nothing when the store has no whole copy of the content. */
 function write(
@@ -166,7 +169,11 @@ const permissions = { read: (mode: number) => mode & 0o444, write: (mode: number
  * A file comes back with the mode that it was stored with. One that is replaced never gets more open than it was, and
  * whether it may be written to is its own business.
  */
-function modeFor({ mode, executable }: Item, before: number | undefined, access: PlaceSetting['access']): number {
+export function modeFor(
+  { mode, executable }: Item,
+  before: number | undefined,
+  access: PlaceSetting['access'],
+): number {
   const usual = (before === undefined ? (mode ?? usualMode) : before & ((mode ?? 0o666) | 0o200)) & 0o666;
   const open = access ? permissions[access](usual) : usual;
   // Whoever may read an executable file may run it.

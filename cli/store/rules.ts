@@ -47,6 +47,7 @@ export class Rules {
 
   /** The path that a path is tracked or untracked by: its own, or the next one above that has a rule. */
   private ruleFor(path: string): string | undefined {
+    if (this.tracksAll && this.tracked.size === 1) return '';
     for (let at = path; ; at = at.slice(0, Math.max(0, at.lastIndexOf('/')))) {
       if (this.tracked.has(at)) return at;
       if (!at) return undefined;

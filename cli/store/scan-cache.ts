@@ -67,28 +67,44 @@ export function findSeen({ texts }: ScanCache, path: string): Seen | undefined {
 /** Contents by folder and name that commands have read or written since the last scan. */
 export type Learned = Map<string, Map<string, Known>>;
 
-export function readLearned(folder: string): Learned {
+type LearnedRow = [folder: string, names: [name: string, known: Known][]];
+
+/** A line for each command that has learned something. */
+function learnedText(folder: string): string {
   try {
-    const rows = JSON.parse(readFileSync(cachePath(folder, 'learned'), 'utf8')) as [string, [string, Known][]][];
-    return new Map(rows.map(([path, names]) => [path, new Map(names)]));
+    return readFileSync(cachePath(folder, 'learned'), 'utf8');
   } catch {
-    // Missing or damaged: the files are read again.
-    return new Map();
+    return '';
   }
+}
+
+export function readLearned(folder: string): Learned {
+  const learned: Learned = new Map();
+  try {
+    for (const line of learnedText(folder).split('\n').slice(0, -1))
+      for (const [path, names] of JSON.parse(line) as LearnedRow[])
+        learned.set(path, new Map([...(learned.get(path) ?? []), ...names]));
+  } catch {
+    // Damaged: the other files are read again.
+  }
+  return learned;
 }
 
 /** Saves the next scan from reading files that have just been read or written. */
 export function learn(folder: string, facts: Iterable<readonly [path: string, known: Known]>): void {
-  const learned = readLearned(folder);
+  const rows: LearnedRow[] = [];
+  let [parent, names]: Partial<LearnedRow> = [];
   for (const [path, known] of facts) {
     const at = path.lastIndexOf('/');
-    const parent = path.slice(0, Math.max(0, at));
-    if (!learned.has(parent)) learned.set(parent, new Map());
-    learned.get(parent)!.set(path.slice(at + 1), known);
+    // Neighbours follow each other as a rule.
+    if (!names || at !== parent!.length || !path.startsWith(parent!)) {
+      parent = path.slice(0, Math.max(0, at));
+      rows.push([parent, (names = [])]);
+    }
+    names.push([path.slice(at + 1), known]);
   }
-  replaceQuietly(folder, cachePath(folder, 'learned'), [
-    JSON.stringify([...learned].map(([path, names]) => [path, [...names]])),
-  ]);
+  if (!rows.length) return;
+  replaceQuietly(folder, cachePath(folder, 'learned'), [learnedText(folder), `${JSON.stringify(rows)}\n`]);
 }
 
 export function forgetLearned(folder: string): void {

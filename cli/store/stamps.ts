@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 
 /** Changes whenever one of a file's times does. */
-export const stampOf = (stats: Stats): number => stats.mtimeMs + stats.ctimeMs;
+export const stampOf = (stats: Pick<Stats, 'mtimeMs' | 'ctimeMs'>): number => stats.mtimeMs + stats.ctimeMs;
 
 /** Within one tick of the disk's clock, this many milliseconds, a file can change twice and show the same time. */
 const tickOf = ({ ctimeMs }: Stats): number => (ctimeMs % 1000 ? 30 : 2100);

@@ -1,5 +1,6 @@
 import { Crew, tasksOf } from './crew.ts';
 import { copyHelpers, inTasks } from './keep.ts';
+import { giveContents } from './new-files.ts';
 import type { SupplySetting } from './supply-job.ts';
 
 /** A content that somebody needs. */
@@ -10,9 +11,14 @@ export interface Needed {
 
 /** Gives a store the contents of files, as far as it lacks them. */
 export async function supplyStore(setting: SupplySetting, files: readonly Needed[]): Promise<void> {
-  // In the order in which a store has them, no two threads make the same folders.
-  const sizes = new Map(files.map(({ hash, size }) => [hash, size]));
+  const isGiven = await giveContents(
+    setting,
+    files.map(({ hash }) => hash),
+  );
+  const sizes = new Map(files.flatMap(({ hash, size }, i) => (isGiven(i) ? [] : [[hash, size]])));
+  if (!sizes.size) return;
   const crew = await Crew.start('supply', setting, copyHelpers([...sizes.values()]));
+  // In the order in which a store has them, no two threads make the same folders.
   await crew.share('take', tasksOf(inTasks([...sizes.keys()].sort())));
   crew.release();
 }

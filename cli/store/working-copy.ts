@@ -137,7 +137,7 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   if (!writes.length) return [];
   for (const path of inTheWay) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, access, supply };
-  await using newFolders = plan.newFolders ?? (await fillNewFolders(setting, writes));
+  await using newFolders = plan.newFolders ?? fillNewFolders(setting, writes);
   const { facts, lost, rest } = await newFolders.place(onFile);
   const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile))).flat();
@@ -146,11 +146,16 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
     if (known === 'lost') lost.push(path);
     else if (known !== 'changed') facts.push([path, known]);
   });
+  // This takes a while, and others may wait for their turn.
+  await nextTurn();
   learn(folder, facts);
+  await nextTurn();
   const changed = placed.indexOf('changed');
   if (changed >= 0 && !goesOn) throw changedMeanwhile(rest[changed]![0]);
   return lost;
 }
+
+const nextTurn = (): Promise<void> => new Promise(setImmediate);
 
 /** Says what could not be brought back, once everything else is. */
 export function checkLost(lost: readonly string[]): void {
@@ -188,19 +193,21 @@ function checkWay(root: string, { writes, deletes }: Plan): string[] {
     return found;
   };
   const open = new Set<string>();
-  for (const path of [...deletes, ...writes.map(([each]) => each)]) {
-    let folder = dirname(path);
-    while (!isThere(folder, path)) folder = dirname(folder);
+  const written = Map.groupBy(pathsOf(writes), dirname);
+  for (const [parent, paths] of [...Map.groupBy(deletes, dirname), ...written]) {
+    let folder = parent;
+    while (!isThere(folder, paths[0]!)) folder = dirname(folder);
     if (open.has(folder)) continue;
     if (!isOpen(diskPath(root, folder))) refuse(`Nothing can be changed in the folder "${folder}".`);
     open.add(folder);
   }
-  return writes.flatMap(([path]) => {
-    if (!isThere(dirname(path), path) || !statsAt(diskPath(root, path))?.isDirectory()) return [];
+  const atFolder = (path: string): boolean => {
+    if (!statsAt(diskPath(root, path))?.isDirectory()) return false;
     const staying = firstFile(root, path, going);
     if (staying !== undefined) refuse(`"${staying}" is in the way of "${path}".`);
-    return [path];
-  });
+    return true;
+  };
+  return [...written].flatMap(([parent, paths]) => (folders.get(parent) ? paths.filter(atFolder) : []));
 }
 
 /**

@@ -1,0 +1,194 @@
+/* Writes contents into new files, and gives them to a store, with several threads beside whatever JavaScript does. What
+   isn't plain is left to it. */
+#define _GNU_SOURCE
+#include <errno.h>
+#include <fcntl.h>
+#include <node_api.h>
+#include <openssl/sha.h>
+#include <pthread.h>
+#include <stdatomic.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <time.h>
+#include <unistd.h>
+
+/* Threads hinder each other in one folder, so each takes some neighbours at a time. */
+enum { THREADS = 6, NEIGHBOURS = 64, NAME_SIZE = 2 * SHA256_DIGEST_LENGTH };
+
+struct file {
+  char *content, *path;
+};
+
+/* For each file its size and its mode, and afterwards when it was changed: its content and anything about it, in
+   milliseconds. Both are 0 for one that is left. Behind the last file is the number of those that were begun. A file
+   without a path stands for its content, which the store gets. */
+typedef double facts[2];
+
+struct work {
+  int supply, store, target;
+  struct file *files;
+  facts *facts;
+  size_t count;
+  atomic_size_t next;
+  napi_ref given[2];
+  napi_async_work task;
+  napi_deferred promise;
+};
+
+/* Makes the folder that something is to lie in. */
+static int make_folder(int root, char *path) {
+  char *end = strrchr(path, '/');
+  if (!end) return 0;
+  *end = 0;
+  if (mkdirat(root, path, 0777) && errno == ENOENT && make_folder(root, path)) mkdirat(root, path, 0777);
+  *end = '/';
+  return 1;
+}
+
+static int is_content(const char *bytes, size_t size, const char *name) {
+  unsigned char sum[SHA256_DIGEST_LENGTH];
+  char text[2 * sizeof sum + 1];
+  SHA256((const unsigned char *)bytes, size, sum);
+  for (size_t i = 0; i < sizeof sum; i++) sprintf(text + 2 * i, "%02x", sum[i]);
+  return !strcmp(text, name);
+}
+
+/* Reads what the supply has, or else the store; nothing when that is no whole copy. */
+static char *read_content(struct work *work, const char *name, size_t size) {
+  int isSupplied = work->supply >= 0;
+  char path[NAME_SIZE + 16];
+  if (isSupplied)
+    sprintf(path, "%.1s/%s", name, name);
+  else
+    sprintf(path, "objects/%.2s/%.2s/%s", name, name + 2, name);
+  int source = openat(isSupplied ? work->supply : work->store, path, O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+  if (source < 0) return NULL;
+  char *content = malloc(size + 1); /* a byte more than there should be */
+  ssize_t length = content ? read(source, content, size + 1) : -1;
+  close(source);
+  if (length == (ssize_t)size && is_content(content, size, name)) return content;
+  free(content);
+  return NULL;
+}
+
+/* Answers whether the store has the content afterwards. */
+static int give_content(struct work *work, const char *name) {
+  char supplied[NAME_SIZE + 16], stored[NAME_SIZE + 16];
+  sprintf(supplied, "%.1s/%s", name, name);
+  sprintf(stored, "objects/%.2s/%.2s/%s", name, name + 2, name);
+  for (int tries = 0; tries < 2; tries++) {
+    if (!linkat(work->supply, supplied, work->store, stored, 0) || errno == EEXIST) return 1;
+    if (errno != ENOENT) return 0;
+    make_folder(work->store, stored);
+  }
+  return 0;
+}
+
+static double milliseconds(struct timespec time) { return time.tv_sec * 1e3 + time.tv_nsec / 1e6; }
+
+static void write_file(struct work *work, struct file *file, facts facts) {
+  size_t size = facts[0];
+  mode_t mode = facts[1];
+  facts[0] = facts[1] = 0;
+  if (strlen(file->content) != NAME_SIZE || strspn(file->content, "0123456789abcdef") != NAME_SIZE) return;
+  if (!*file->path) {
+    facts[0] = give_content(work, file->content);
+    return;
+  }
+  char *content = read_content(work, file->content, size);
+  if (!content) return;
+  const int flags = O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC;
+  int target = openat(work->target, file->path, flags, mode);
+  if (target < 0 && errno == ENOENT && make_folder(work->target, file->path))
+    target = openat(work->target, file->path, flags, mode);
+  if (target >= 0) {
+    /* A time finer than the clock of the disk shows later whether anyone else has written since. */
+    struct timespec now[2];
+    struct stat stats;
+    clock_gettime(CLOCK_REALTIME, now);
+    now[1] = now[0];
+    if (write(target, content, size) == (ssize_t)size && !futimens(target, now) && !fstat(target, &stats) &&
+        ((stats.st_mode & 0777) == mode || (!fchmod(target, mode) && !fstat(target, &stats)))) {
+      facts[0] = milliseconds(stats.st_mtim);
+      facts[1] = milliseconds(stats.st_ctim);
+    } else
+      unlinkat(work->target, file->path, 0);
+    close(target);
+  }
+  free(content);
+}
+
+static void *run(void *given) {
+  struct work *work = given;
+  for (size_t i; (i = atomic_fetch_add(&work->next, NEIGHBOURS)) < work->count;)
+    for (size_t end = i + NEIGHBOURS; i < end && i < work->count; i++) {
+      write_file(work, &work->files[i], work->facts[i]);
+      work->facts[work->count][0] = i + 1;
+    }
+  return NULL;
+}
+
+static void run_together(napi_env env, void *given) {
+  pthread_t helpers[THREADS - 1];
+  int started = 0;
+  while (started < THREADS - 1 && !pthread_create(&helpers[started], NULL, run, given)) started++;
+  run(given);
+  while (started) pthread_join(helpers[--started], NULL);
+}
+
+static void finish(napi_env env, napi_status status, void *given) {
+  struct work *work = given;
+  napi_value nothing;
+  napi_get_undefined(env, &nothing);
+  napi_resolve_deferred(env, work->promise, nothing);
+  for (int i = 0; i < 2; i++) napi_delete_reference(env, work->given[i]);
+  napi_delete_async_work(env, work->task);
+  close(work->supply);
+  close(work->store);
+  close(work->target);
+  free(work->files);
+  free(work);
+}
+
+static char *take_text(char **rest) {
+  char *text = *rest;
+  *rest += strlen(text) + 1;
+  return text;
+}
+
+static int open_folder(char **rest) { return open(take_text(rest), O_RDONLY | O_DIRECTORY | O_CLOEXEC); }
+
+/* (texts, facts): each text with a null character behind it. First come the folders of the supply, the store and the new
+   files, then for each file the name of its content and its own. */
+static napi_value write_files(napi_env env, napi_callback_info info) {
+  napi_value given[2], name, promise;
+  char *rest;
+  struct work *work = calloc(1, sizeof *work);
+  napi_get_cb_info(env, info, &(size_t){2}, given, NULL, NULL);
+  for (int i = 0; i < 2; i++) napi_create_reference(env, given[i], 1, &work->given[i]);
+  napi_get_buffer_info(env, given[0], (void **)&rest, NULL);
+  napi_get_typedarray_info(env, given[1], NULL, &work->count, (void **)&work->facts, NULL, NULL);
+  work->count = work->count / 2 - 1;
+  work->supply = open_folder(&rest);
+  work->store = open_folder(&rest);
+  work->target = open_folder(&rest);
+  work->files = calloc(work->count, sizeof *work->files);
+  if (!work->files) work->count = 0;
+  for (struct file *file = work->files; file < work->files + work->count; file++) {
+    file->content = take_text(&rest);
+    file->path = take_text(&rest);
+  }
+  napi_create_promise(env, &work->promise, &promise);
+  napi_create_string_utf8(env, "orvik", NAPI_AUTO_LENGTH, &name);
+  napi_create_async_work(env, NULL, name, run_together, finish, work, &work->task);
+  napi_queue_async_work(env, work->task);
+  return promise;
+}
+
+NAPI_MODULE_INIT() {
+  napi_value function;
+  napi_create_function(env, "writeFiles", NAPI_AUTO_LENGTH, write_files, NULL, &function);
+  return function;
+}
