@@ -1,3 +1,4 @@
+import { Failure } from '../failure.ts';
 import { bytesOf, Crew, tasksOf, textOf } from './crew.ts';
 import { diskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
@@ -25,6 +26,7 @@ import {
   type ScanSetting,
 } from './scan-job.ts';
 import type { State, Store } from './state.ts';
+import { changedFolders, TreeReader } from './tree.ts';
 
 export type { Found } from './scan-job.ts';
 
@@ -158,18 +160,33 @@ async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcom
 const nothingNew: Scanned = { found: { paths: '', marks: [] }, left: [], folders: undefined };
 
 /** Whether each text of the last scan still holds as it is, as far as the prints of its folders can tell. */
-function settledTexts({ root, sameVersions, sameRules, learned }: ScanSetting, { about }: ScanCache): boolean[] {
-  if (!sameVersions || !sameRules) return about.map(() => false);
+function settledTexts(setting: ScanSetting, cache: ScanCache): boolean[] {
+  const { about } = cache;
+  const changed = setting.sameRules && changedSince(setting, cache);
+  if (!changed) return about.map(() => false);
   const now = folderPrints(
-    root,
+    setting.root,
     about.flatMap(({ folders }) => folders),
   );
   let next = 0;
   return about.map(({ folders, prints }) => {
     const first = next;
     next += folders.length;
-    return prints.every((print, i) => print && print === now[first + i] && !learned.folders.has(folders[i]!));
+    return prints.every((print, i) => print && print === now[first + i] && !changed.has(folders[i]!));
   });
+}
+
+/** The folders that versions or commands have changed since the last scan; nothing when nobody knows any more. */
+function changedSince({ folder, head, stage, learned }: ScanSetting, cache: ScanCache): Set<string> | undefined {
+  const reader = new TreeReader(folder);
+  try {
+    const byVersions = [changedFolders(reader, cache.head, head), changedFolders(reader, cache.stage, stage)];
+    return new Set([...byVersions.flatMap((folders) => [...folders]), ...learned.folders.keys()]);
+  } catch (error) {
+    // The lists of an old version may have been cleared away.
+    if (error instanceof Failure) return undefined;
+    throw error;
+  }
 }
 
 /** A folder that has gone, or has given way to a link, takes along all that was seen below it. */

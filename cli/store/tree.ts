@@ -159,6 +159,24 @@ export function* differences(reader: TreeReader, from: string, to: string, path 
   }
 }
 
+/** The folders for which two versions have different lists, with those above them. */
+export function changedFolders(reader: TreeReader, from: string, to: string): Set<string> {
+  const found = new Set<string>();
+  const compare = (path: string, before: string, after: string): void => {
+    if (before === after) return;
+    found.add(path);
+    const [old, current] = [reader.items(before), reader.items(after)];
+    const hashIn = (items: Folder, name: string): string => {
+      const item = items.get(name);
+      return item?.type === 'D' ? item.hash : '';
+    };
+    for (const name of new Set([...old.keys(), ...current.keys()]))
+      compare(path ? `${path}/${name}` : name, hashIn(old, name), hashIn(current, name));
+  };
+  compare('', from, to);
+  return found;
+}
+
 /** What a path becomes; nothing when it goes. */
 export type Edit = readonly [path: string, item: Item | undefined];
 
