@@ -1,18 +1,18 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { existsSync, openSync, readdirSync, readFileSync, readSync, rmSync } from 'node:fs';
 import { cachePath, quietly, readCache, replaceQuietly, writeCache } from './cache-file.ts';
-import type { Tasks } from './crew.ts';
+import { withFile } from './digest.ts';
+import { statsAt, uniqueEnding } from './files.ts';
 import type { Known, Seen } from './folder-scan.ts';
 
-/** What the last scan was made with, and the texts that hold what it saw: each is a JSON list of folders. */
+/** What the last scan was made with, and what it left. */
 export interface ScanCache {
   head: string;
   stage: string;
   rules: string;
-  texts: Tasks;
-  /** What is known of each text without reading it. */
-  about: TextFacts[];
+  texts: KeptText[];
 }
 
+/** What is known without reading of a text that holds what a scan saw: a JSON list of folders. */
 export interface TextFacts {
   /** The folders that it tells of, and their prints. */
   folders: string[];
@@ -21,47 +21,80 @@ export interface TextFacts {
   isQuiet: boolean;
 }
 
-interface Header extends Omit<ScanCache, 'texts'> {
-  /** Where each text ends. */
-  ends: number[];
+/** One that a scan has left. It may serve again as it is. */
+export interface KeptText extends TextFacts {
+  /** A file beside the cache, where the text begins there, and how many bytes it has. */
+  place: [file: string, start: number, length: number];
 }
 
-const layout = 5;
+export type CacheText = KeptText | (TextFacts & { text: string });
 
-export function readScanCache(folder: string): ScanCache | undefined {
-  const cache = readCache<Header>(folder, 'status', layout);
-  if (!cache) return undefined;
-  const { bytes, start } = cache;
-  const { ends, ...header } = cache.header;
-  if (bytes.byteLength !== start + (ends.at(-1) ?? 0)) return undefined;
-  return { ...header, texts: { bytes, start, ends: Uint32Array.from(ends, (end) => start + end) } };
+const layout = 6;
+
+export const readScanCache = (folder: string): ScanCache | undefined =>
+  readCache<ScanCache>(folder, 'status', layout)?.header;
+
+/** Reads a text; one that is lost is empty. */
+export function readText(folder: string, { place: [name, start, length] }: KeptText): Buffer {
+  const text = Buffer.allocUnsafeSlow(length);
+  try {
+    const read = withFile(openSync(cachePath(folder, name), 'r'), (file) => readSync(file, text, 0, length, start));
+    return text.subarray(0, read);
+  } catch {
+    return text.subarray(0, 0);
+  }
 }
 
-/** One that the last scan has left may serve again as it is. */
-export interface CacheText {
-  text: string | Buffer;
-  about: TextFacts;
-}
+/** Texts that are new lie in a file of their own, until there are so many that all of them are put together. */
+const mostFiles = 16;
+/** Other runs may be about to use a younger file. */
+const minute = 60_000;
 
-export function writeScanCache(
-  folder: string,
-  cache: Omit<ScanCache, 'texts' | 'about'>,
-  texts: readonly CacheText[],
-): void {
+export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, texts: readonly CacheText[]): void {
+  const known = new Set(texts.flatMap((each) => ('place' in each ? each.place[0] : [])));
+  const isTooMany = known.size >= mostFiles;
+  const name = `texts-${uniqueEnding()}`;
+  const parts: (string | Buffer)[] = [];
   let end = 0;
-  const ends = texts.map(({ text }) => (end += Buffer.byteLength(text)));
-  const about = texts.map((each) => each.about);
-  const parts = texts.map(({ text }) => text);
-  writeCache(folder, 'status', layout, { ...cache, about, ends } satisfies Header, parts);
+  const kept = texts.map((each): KeptText => {
+    if ('place' in each && !isTooMany) return each;
+    const { folders, prints, isQuiet } = each;
+    const text = 'text' in each ? each.text : readText(folder, each);
+    const [start, length] = [end, Buffer.byteLength(text)];
+    parts.push(text);
+    end += length;
+    return { folders, prints, isQuiet, place: [name, start, length] };
+  });
+  const used = isTooMany ? new Set<string>() : known;
+  if (parts.length) {
+    replaceQuietly(folder, cachePath(folder, name), parts);
+    used.add(name);
+  }
+  // Another run may have cleared one away meanwhile. Then it has left what serves as well.
+  if (![...used].every((each) => existsSync(cachePath(folder, each)))) return;
+  writeCache(folder, 'status', layout, { ...cache, texts: kept } satisfies ScanCache, []);
+  quietly(() => {
+    for (const each of readdirSync(cachePath(folder, ''))) {
+      const path = cachePath(folder, each);
+      const isOld = each.startsWith('texts-') && !used.has(each) && Date.now() - (statsAt(path)?.mtimeMs ?? 0) > minute;
+      if (isOld) rmSync(path, { force: true });
+    }
+  });
 }
 
-/** The record of one folder, without reading the others. */
-export function findSeen({ texts }: ScanCache, path: string): Seen | undefined {
-  const at = Buffer.from(texts.bytes).indexOf(`{"path":${JSON.stringify(path)},`, texts.start);
-  const i = at < 0 ? -1 : texts.ends.findIndex((end) => at < end);
-  if (i < 0) return undefined;
-  const text = Buffer.from(texts.bytes).toString('utf8', i ? texts.ends[i - 1] : texts.start, texts.ends[i]);
-  return (JSON.parse(text) as Seen[]).find((seen) => seen.path === path);
+/** The record of one folder, without reading many others. */
+export function findSeen(folder: string, { texts }: ScanCache, path: string): Seen | undefined {
+  const text = texts.find(({ folders }) => folders.includes(path));
+  return text && parseSeen(readText(folder, text).toString())?.find((seen) => seen.path === path);
+}
+
+/** The records in a text; nothing when it is lost, or damaged by a crash. */
+export function parseSeen(text: string): Seen[] | undefined {
+  try {
+    return JSON.parse(text) as Seen[];
+  } catch {
+    return undefined;
+  }
 }
 
 /** Contents by folder and name that commands have read or written since the last scan. */

@@ -2,6 +2,7 @@ import { textOf, type Jobs, type Tasks } from './crew.ts';
 import { currentFolder } from './files.ts';
 import { scanFolder, seenAgain, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
 import { Rules } from './rules.ts';
+import { parseSeen } from './scan-cache.ts';
 import type { State } from './state.ts';
 import { TreeReader } from './tree.ts';
 
@@ -100,15 +101,6 @@ export function start(setting: ScanSetting, isHelper: boolean): Jobs {
     /** Goes through a folder and all below it. */
     through: (path) => scanThrough(comparison, setting, path),
   };
-}
-
-/** The records in a text; nothing when a crash has damaged it. */
-function parseSeen(text: string): Seen[] | undefined {
-  try {
-    return JSON.parse(text) as Seen[];
-  } catch {
-    return undefined;
-  }
 }
 
 function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], mayEnter: boolean): Scanned {

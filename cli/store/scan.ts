@@ -1,5 +1,5 @@
 import { Failure } from '../failure.ts';
-import { bytesOf, Crew, tasksOf, textOf } from './crew.ts';
+import { Crew, tasksOf } from './crew.ts';
 import { diskPath } from './disk-names.ts';
 import { statsAt } from './files.ts';
 import { folderPrints } from './many-files.ts';
@@ -8,8 +8,10 @@ import { readIgnoreFile } from './rules.ts';
 import {
   findSeen,
   forgetLearned,
+  parseSeen,
   readLearned,
   readScanCache,
+  readText,
   writeScanCache,
   type CacheText,
   type ScanCache,
@@ -68,7 +70,7 @@ export function scanOne(store: Store, state: State, path: string): Found[] {
   const cache = readScanCache(store.folder);
   const { setting } = settingFor(store, state, { untouched: true, everything: true }, cache);
   const found: Found[] = [];
-  const seen = scanFolder(comparisonOf(setting), path, cache && findSeen(cache, path));
+  const seen = scanFolder(comparisonOf(setting), path, cache && findSeen(store.folder, cache, path));
   if (seen) collect(seen, true, found);
   const start = path ? path.length + 1 : 0;
   return found.filter((each) => !each.path.includes('/', start));
@@ -125,17 +127,17 @@ interface Outcome {
 
 /** Nothing when what the last scan has left is damaged. */
 async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
-  const { texts, about } = cache;
-  const parts: (Scanned | undefined)[] = about.map(() => nothingNew);
+  const { texts } = cache;
+  const parts: (Scanned | undefined)[] = texts.map(() => nothingNew);
   const isSettled = settledTexts(setting, cache);
-  const all = about.map((_, i) => i);
+  const all = texts.map((_, i) => i);
   const tasks = {
     again: all.filter((i) => !isSettled[i]),
-    tell: all.filter((i) => isSettled[i] && (setting.untouched || !about[i]!.isQuiet)),
+    tell: all.filter((i) => isSettled[i] && (setting.untouched || !texts[i]!.isQuiet)),
   };
   for (const [job, chosen] of Object.entries(tasks)) {
     if (!chosen.length) continue;
-    const some = tasksOf(chosen.map((i) => bytesOf(texts, i)));
+    const some = tasksOf(chosen.map((i) => readText(setting.folder, texts[i]!)));
     const crew = await Crew.start(
       'scan',
       setting,
@@ -151,9 +153,7 @@ async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcom
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
   if (same) return { found, texts: undefined };
   // Where nothing has changed, the text of the last scan serves again.
-  const now = parts.flatMap((part, i): CacheText[] =>
-    part.folders ? textsOf(part.folders) : [{ text: bytesOf(texts, i), about: about[i]! }],
-  );
+  const now = parts.flatMap((part, i): CacheText[] => (part.folders ? textsOf(part.folders) : [texts[i]!]));
   return { found, texts: now };
 }
 
@@ -161,15 +161,15 @@ const nothingNew: Scanned = { found: { paths: '', marks: [] }, left: [], folders
 
 /** Whether each text of the last scan still holds as it is, as far as the prints of its folders can tell. */
 function settledTexts(setting: ScanSetting, cache: ScanCache): boolean[] {
-  const { about } = cache;
+  const { texts } = cache;
   const changed = setting.sameRules && changedSince(setting, cache);
-  if (!changed) return about.map(() => false);
+  if (!changed) return texts.map(() => false);
   const now = folderPrints(
     setting.root,
-    about.flatMap(({ folders }) => folders),
+    texts.flatMap(({ folders }) => folders),
   );
   let next = 0;
-  return about.map(({ folders, prints }) => {
+  return texts.map(({ folders, prints }) => {
     const first = next;
     next += folders.length;
     return prints.every((print, i) => print && print === now[first + i] && !changed.has(folders[i]!));
@@ -189,16 +189,22 @@ function changedSince({ folder, head, stage, learned }: ScanSetting, cache: Scan
   }
 }
 
-/** A folder that has gone, or has given way to a link, takes along all that was seen below it. */
+/**
+ * A folder that has gone, or has given way to a link, takes along all that was seen below it. Nothing when what the last
+ * scan has left is damaged.
+ */
 function withoutLeft(
   setting: ScanSetting,
   cache: ScanCache,
   parts: readonly Scanned[],
   left: ReadonlySet<string>,
-): Outcome {
-  const folders = parts.flatMap(
-    (part, i) => part.folders ?? (JSON.parse(textOf(cache.texts, i)) as Seen[]).map(textFor),
-  );
+): Outcome | undefined {
+  const folders: FolderText[] = [];
+  for (const [i, part] of parts.entries()) {
+    const known = part.folders ?? parseSeen(readText(setting.folder, cache.texts[i]!).toString())?.map(textFor);
+    if (!known) return undefined;
+    for (const each of known) folders.push(each);
+  }
   const kept = folders.filter(({ path }) => {
     for (let at = path.length; at > 0; at = path.lastIndexOf('/', at - 1))
       if (left.has(path.slice(0, at))) return false;
@@ -253,9 +259,7 @@ function textsOf(folders: readonly FolderText[]): CacheText[] {
 
 const textWith = (part: readonly FolderText[]): CacheText => ({
   text: `[${part.map(({ text }) => text).join()}]`,
-  about: {
-    folders: part.map(({ path }) => path),
-    prints: part.map(({ print }) => print),
-    isQuiet: part.every(({ isQuiet }) => isQuiet),
-  },
+  folders: part.map(({ path }) => path),
+  prints: part.map(({ print }) => print),
+  isQuiet: part.every(({ isQuiet }) => isQuiet),
 });

@@ -24,7 +24,7 @@ export function touch({ root, folder }: Store, paths: readonly string[], work: (
     const at = path.lastIndexOf('/');
     const parent = path.slice(0, Math.max(0, at));
     const facts = { reader, known: (each: string) => learned.get(each) ?? new Map<string, Known>() };
-    return memory(facts, parent, cache && findSeen(cache, parent))(path.slice(at + 1), stats);
+    return memory(facts, parent, cache && findSeen(folder, cache, parent))(path.slice(at + 1), stats);
   });
   work();
   const facts = large.flatMap(({ path, stats }, i): [string, Known][] => {
