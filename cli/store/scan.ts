@@ -38,7 +38,7 @@ const bytesAgain = 1_700_000;
 const namesAtFirst = 15_000;
 const mostHelpers = 3;
 /** How many names the records of one task hold, about. */
-const taskSize = 1000;
+const taskSize = 300;
 
 /** The top folders of the current version and of the next one. */
 export function topFolders({ head, versions, stage }: State): { head: string; stage: string } {
