@@ -113,13 +113,16 @@ function learnedText(folder: string): string {
 
 export function readLearned(folder: string): Learned {
   const learned: Learned = new Map();
-  try {
-    for (const line of learnedText(folder).split('\n').slice(0, -1))
-      for (const [path, names] of JSON.parse(line) as LearnedRow[])
-        learned.set(path, new Map([...(learned.get(path) ?? []), ...names]));
-  } catch {
-    // Damaged: the other files are read again.
-  }
+  for (const line of learnedText(folder).split('\n').slice(0, -1))
+    try {
+      for (const [path, names] of JSON.parse(line) as LearnedRow[]) {
+        const known = learned.get(path) ?? new Map<string, Known>();
+        for (const [name, fact] of names) known.set(name, fact);
+        learned.set(path, known);
+      }
+    } catch {
+      // Damaged: these files are read again.
+    }
   return learned;
 }
 
@@ -129,9 +132,10 @@ export function learn(folder: string, facts: Iterable<readonly [path: string, kn
   let [parent, names]: Partial<LearnedRow> = [];
   for (const [path, known] of facts) {
     const at = path.lastIndexOf('/');
+    const end = Math.max(0, at);
     // Neighbours follow each other as a rule.
-    if (!names || at !== parent!.length || !path.startsWith(parent!)) {
-      parent = path.slice(0, Math.max(0, at));
+    if (!names || end !== parent!.length || !path.startsWith(parent!)) {
+      parent = path.slice(0, end);
       rows.push([parent, (names = [])]);
     }
     names.push([path.slice(at + 1), known]);

@@ -4,6 +4,8 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
+import type { Known } from './folder-scan.ts';
+import { learn, readLearned } from './scan-cache.ts';
 
 test('a first scan finds any number of files below one folder', async () => {
   using workspace = await Workspace.make();
@@ -18,4 +20,26 @@ test('a first scan finds any number of files below one folder', async () => {
   const args = ['--no-warnings', '--stack-size=120', main, 'status', '--changed-only', '--workdir', workspace.root];
   const lines = execFileSync(process.execPath, args, { encoding: 'utf8' }).trim().split('\n');
   assert.equal(lines.length, half * 2);
+});
+
+test('what commands have learned of files adds up, also behind a damaged line', async () => {
+  using workspace = await Workspace.make();
+  const folder = join(workspace.root, '.orvik');
+  workspace.write({ '.orvik/cache/learned': '[["",[["torn' });
+  const known: Known = [1, 2, 'hash'];
+  learn(folder, [['lost', known]]);
+  learn(folder, [
+    ['a', known],
+    ['b', known],
+    ['c/d', known],
+  ]);
+  learn(folder, [['c/e', known]]);
+  const learned = readLearned(folder);
+  assert.deepEqual(
+    [...learned].map(([path, names]) => [path, ...names.keys()]),
+    [
+      ['', 'a', 'b'],
+      ['c', 'd', 'e'],
+    ],
+  );
 });
