@@ -38,6 +38,7 @@ test('the print of a folder changes with anything in it', { skip: process.platfo
     'a link for a folder': () => (rmSync(at('b'), { recursive: true }), symlinkSync('one', at('b'))),
   };
   const seen = [print('art')];
+  assert.ok(seen[0], 'There is no cli/dist/many-files.node: scripts/compile.ts makes it, and needs gcc.');
   for (const [what, change] of Object.entries(changes)) {
     change();
     seen.push(print('art'));
