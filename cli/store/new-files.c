@@ -73,13 +73,15 @@ static char *read_content(struct work *work, const char *name, size_t size) {
   return NULL;
 }
 
-/* Answers whether the store has the content afterwards. */
+/* Answers whether the store has the content afterwards. Where a copy of it was damaged, somebody has to look closer. */
 static int give_content(struct work *work, const char *name) {
-  char supplied[NAME_SIZE + 16], stored[NAME_SIZE + 16];
+  char supplied[NAME_SIZE + 16], stored[NAME_SIZE + 16], damaged[NAME_SIZE + 24];
   sprintf(supplied, "%.1s/%s", name, name);
   sprintf(stored, "objects/%.2s/%.2s/%s", name, name + 2, name);
+  sprintf(damaged, "%s.damaged", stored);
   for (int tries = 0; tries < 2; tries++) {
-    if (!linkat(work->supply, supplied, work->store, stored, 0) || errno == EEXIST) return 1;
+    if (!linkat(work->supply, supplied, work->store, stored, 0) || errno == EEXIST)
+      return faccessat(work->store, damaged, F_OK, 0) != 0;
     if (errno != ENOENT) return 0;
     make_folder(work->store, stored);
   }

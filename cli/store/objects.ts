@@ -41,6 +41,15 @@ export function objectPath(folder: string, hash: string): string {
   return join(folder, 'objects', hash.slice(0, 2), hash.slice(2, 4), hash);
 }
 
+export const damagedPath = (path: string): string => `${path}.damaged`;
+
+/** Puts a damaged copy out of the way, so that the content is stored anew as soon as a good one turns up. */
+export function putAside(path: string): void {
+  renameSync(path, damagedPath(path));
+  // It is still there when both names stood for one file.
+  rmSync(path, { force: true });
+}
+
 /** Whether the store has a content, as far as its size tells. */
 export const hasContent = (folder: string, { hash, size }: { hash: string; size: number }): boolean =>
   statsAt(objectPath(folder, hash))?.size === size;

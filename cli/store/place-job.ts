@@ -8,7 +8,6 @@ import {
   openSync,
   readFileSync,
   readSync,
-  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -21,7 +20,7 @@ import { copyAndHash, digestOf, hashFile, pieceSize, withFile } from './digest.t
 import { diskPath } from './disk-names.ts';
 import { cloneFile, createFile, makeFolder, statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
-import { objectPath } from './objects.ts';
+import { objectPath, putAside } from './objects.ts';
 import { stampOf } from './stamps.ts';
 import { takeContent } from './supply-job.ts';
 import { replaceUnlessChanged, type Moment } from './swap.ts';
@@ -111,8 +110,7 @@ function write(
     const mode = modeFor(item, before?.isFile() ? before.mode : undefined, access);
     const { hash, stats } = item.type === 'L' ? writeLink(source, path) : writeFile(source, path, item.size, mode);
     if (hash === item.hash) return stats;
-    // Out of the way, so that the content is stored anew as soon as a good copy turns up.
-    renameSync(source, `${source}.damaged`);
+    putAside(source);
     return undefined;
   } catch (error) {
     // Another thread may have met the same content, and a bad disk may not give it away.
