@@ -18,7 +18,8 @@ export function compileNative(): void {
     const [source, target] = [join(root, file), join(root, nativeFolder, `${basename(file, '.c')}.node`)];
     if (timeOf(target) >= timeOf(source)) continue;
     const draft = `${target}.${process.pid}`;
-    const options = ['-O2', '-shared', '-fPIC', '-pthread', '-I', headers, source, '-o', draft];
+    // Times have to come out as Node tells them, also where one instruction could do two steps without rounding between.
+    const options = ['-O2', '-ffp-contract=off', '-shared', '-fPIC', '-pthread', '-I', headers, source, '-o', draft];
     if (spawnSync('gcc', options, { stdio: 'ignore' }).status === 0) renameSync(draft, target);
   }
 }

@@ -1,6 +1,7 @@
 /* What takes long where there are many files: several threads look at them side by side. */
 #define _GNU_SOURCE
 #include <dirent.h>
+#include <errno.h>
 #include <fcntl.h>
 #include <node_api.h>
 #include <pthread.h>
@@ -55,6 +56,7 @@ static double print_of(const struct work *work, size_t i) {
   }
   uint64_t sum = 0; /* The names come in any order. */
   struct dirent *entry;
+  errno = 0;
   while ((entry = readdir(folder))) {
     const char *name = entry->d_name;
     struct stat stats;
@@ -67,9 +69,10 @@ static double print_of(const struct work *work, size_t i) {
     }
     sum += own;
   }
+  int isWhole = !entry && !errno;
   closedir(folder);
   /* So much of it is a number that JavaScript keeps whole. */
-  return entry ? 0 : (double)((mix_text(sum, path) >> 12) + 1);
+  return isWhole ? (double)((mix_text(sum, path) >> 12) + 1) : 0;
 }
 
 /* The time of the last change in milliseconds, as Node tells it; 0 when there is nothing. */
@@ -78,8 +81,7 @@ static double time_of(const struct work *work, size_t i) {
   struct stat stats;
   memcpy(name, work->names[i], work->name_length);
   if (fstatat(work->root, name, &stats, AT_SYMLINK_NOFOLLOW)) return 0;
-  volatile double part = stats.st_mtim.tv_nsec / 1e6; /* Both steps are rounded, also where one instruction does both. */
-  return stats.st_mtim.tv_sec * 1e3 + part;
+  return stats.st_mtim.tv_sec * 1e3 + stats.st_mtim.tv_nsec / 1e6;
 }
 
 static void *run(void *given) {

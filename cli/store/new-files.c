@@ -177,7 +177,10 @@ static napi_value write_files(napi_env env, napi_callback_info info) {
   work->store = open_folder(&rest);
   work->target = open_folder(&rest);
   work->files = calloc(work->count, sizeof *work->files);
-  if (!work->files) work->count = 0;
+  if (!work->files) {
+    memset(work->facts, 0, work->count * sizeof *work->facts); /* All of them are left. */
+    work->count = 0;
+  }
   for (struct file *file = work->files; file < work->files + work->count; file++) {
     file->content = take_text(&rest);
     file->path = take_text(&rest);
