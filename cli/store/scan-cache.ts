@@ -47,7 +47,8 @@ export function readText(folder: string, { place: [name, start, length] }: KeptT
 
 /** Texts that are new lie in a file of their own, until there are so many that all of them are put together. */
 const mostFiles = 16;
-/** Other runs may be about to use a younger file. */
+/** Other runs may be about to use the last files that this one has no use for, if they are younger than a minute. */
+const mostUnused = 3;
 const minute = 60_000;
 
 export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, texts: readonly CacheText[]): void {
@@ -74,11 +75,12 @@ export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, 
   if (![...used].every((each) => existsSync(cachePath(folder, each)))) return;
   writeCache(folder, 'status', layout, { ...cache, texts: kept } satisfies ScanCache, []);
   quietly(() => {
-    for (const each of readdirSync(cachePath(folder, ''))) {
-      const path = cachePath(folder, each);
-      const isOld = each.startsWith('texts-') && !used.has(each) && Date.now() - (statsAt(path)?.mtimeMs ?? 0) > minute;
-      if (isOld) rmSync(path, { force: true });
-    }
+    const unused = readdirSync(cachePath(folder, ''))
+      .filter((each) => each.startsWith('texts-') && !used.has(each))
+      .map((each) => ({ path: cachePath(folder, each), time: statsAt(cachePath(folder, each))?.mtimeMs ?? 0 }))
+      .sort((a, b) => b.time - a.time);
+    for (const [i, { path, time }] of unused.entries())
+      if (i >= mostUnused || Date.now() - time > minute) rmSync(path, { force: true });
   });
 }
 

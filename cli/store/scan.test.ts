@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
@@ -42,4 +42,14 @@ test('what commands have learned of files adds up, also behind a damaged line', 
       ['c', 'd', 'e'],
     ],
   );
+});
+
+test('many scans one after another leave little behind', async () => {
+  using workspace = await Workspace.make();
+  for (let i = 0; i < 60; i++) {
+    workspace.write({ a: `${i}` });
+    await workspace.status();
+  }
+  const left = readdirSync(join(workspace.root, '.orvik/cache'));
+  assert.ok(left.length < 30, `${left.length} files`);
 });
