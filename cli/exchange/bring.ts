@@ -72,7 +72,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       };
       const { taken, settle } = noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
       // The disk takes its time with the versions while the files get their places.
-      await together([settle(), supply(work, taken), place()]);
+      await together([supply(work, taken), settle(), place()]);
       origins = noteOrigins(work, state, plan.steps, origins);
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
