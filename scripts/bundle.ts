@@ -35,8 +35,12 @@ export const separatePackages = [
 /** Takes only what a source uses of Node's modules: an import would make all that they have, streams and ciphers too. */
 const takeBuiltIns = (source: string): string =>
   source.replace(/^import \{([^}]+)\} from '(node:.+)';$/gm, (_, list: string, module: string) => {
-    const names = importedValues(list).map((name) => name.replace(' as ', ': '));
-    return `const { ${names.join(', ')} } = globalThis.process.getBuiltinModule('${module}');`;
+    const taken = `globalThis.process.getBuiltinModule('${module}')`;
+    const names = importedValues(list);
+    // It takes longer to make than all others, has nothing but functions for us, and no start needs them at once.
+    if (module === 'node:crypto')
+      return names.map((name) => `const ${name} = (...args) => ${taken}.${name}(...args);`).join(' ');
+    return `const { ${names.map((name) => name.replace(' as ', ': ')).join(', ')} } = ${taken};`;
   });
 
 export interface Bundle {
