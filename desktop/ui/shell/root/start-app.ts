@@ -53,9 +53,8 @@ export class AppStart {
       await this.router.navigateByUrl('/wizard');
       return;
     }
-    await Prefs.init();
     // A file that is missing or can't be read tells of no version.
-    const lastVersion = await loadTextFile(versionFile).catch(() => '');
+    const [lastVersion] = await Promise.all([loadTextFile(versionFile).catch(() => ''), Prefs.init()]);
     if (valid(lastVersion) && lt(lastVersion, appVersion)) await this.router.navigateByUrl('/releasenotes');
     if (lastVersion !== appVersion) await saveFile(versionFile, appVersion);
   }
