@@ -175,18 +175,31 @@ const endOfHash = (bytes: Buffer, start: number): number => (bytes[start] === qu
 
 const isDigit = (character: number): boolean => character >= 0x30 && character <= 0x39;
 
+/** So many digits make a small number, for which nothing has to be made. */
+const fewDigits = 8;
+
+function endOfDigits(bytes: Buffer, start: number): number {
+  let at = start;
+  while (isDigit(bytes[at]!)) at++;
+  return at;
+}
+
+function smallNumber(bytes: Buffer, start: number, end: number): number {
+  let value = 0;
+  for (let at = start; at < end; at++) value = value * 10 + bytes[at]! - 0x30;
+  return value;
+}
+
 /** The same as `Number` of the text, which takes much longer to make. */
 function numberAt(bytes: Buffer, start: number): number {
-  let value = 0;
-  let at = start;
-  for (; isDigit(bytes[at]!); at++) value = value * 10 + bytes[at]! - 0x30;
-  if (bytes[at] === point) {
-    let part = 0;
-    let digits = 0;
-    for (at++; isDigit(bytes[at]!); at++, digits++) part = part * 10 + bytes[at]! - 0x30;
-    value += part / 10 ** digits;
-  }
-  return bytes[at] === comma || bytes[at] === bracket
-    ? value
-    : Number(/^[^,\]]*/.exec(bytes.toString('latin1', start, at + 30)));
+  const wholeEnd = endOfDigits(bytes, start);
+  const middle = Math.max(start, wholeEnd - fewDigits);
+  const end = bytes[wholeEnd] === point ? endOfDigits(bytes, wholeEnd + 1) : wholeEnd;
+  const isPlain = bytes[end] === comma || bytes[end] === bracket;
+  if (!isPlain || middle - start > fewDigits - 1 || end - wholeEnd > fewDigits + 1)
+    return Number(/^[^,\]]*/.exec(bytes.toString('latin1', start, start + 30)));
+  const whole = smallNumber(bytes, start, middle) * 10 ** fewDigits + smallNumber(bytes, middle, wholeEnd);
+  return end === wholeEnd ? whole : whole + smallNumber(bytes, wholeEnd + 1, end) / powers[end - wholeEnd - 1]!;
 }
+
+const powers = Array.from({ length: fewDigits + 1 }, (_, i) => 10 ** i);
