@@ -45,13 +45,12 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
     else checkWay(work, plan, isWhole);
     if (plan.steps.length || notes.begun?.length) {
       const sorted = sortSteps(work, state, plan, wanted.force ?? false);
-      const planned = plan.steps.map(({ local, to }): Edit => [work.inStore(local), to && itemOf(to)]);
+      const editFor = ({ local, to }: SyncStep): Edit => [work.inStore(local), to && itemOf(to)];
+      const planned = plan.steps.map(editFor);
       const coming = notes.begun?.length ? [...new Map([...broughtBefore(work, notes.begun), ...planned])] : planned;
       const batches = batchesOf(sorted.changed);
-      const begin = (steps: readonly SyncStep[]): Bringing => {
-        const edits = steps.map(({ local, to }): Edit => [work.inStore(local), to && itemOf(to)]);
-        return beginBringing(work, edits, { access: 'read', since, goesOn: false });
-      };
+      const begin = (steps: readonly SyncStep[]): Bringing =>
+        beginBringing(work, steps.map(editFor), { access: 'read', since, goesOn: false });
       // Other threads get new folders ready, while this one notes what is to come. None is in its place before that.
       await using first = begin(batches[0] ?? []);
       // Should this run be stopped, the next one has to know what came from the server and is no change of anybody here.

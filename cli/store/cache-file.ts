@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, mkdirSync, openSync, readSync, statSync, writeFileSync } from 'node:fs';
+import { closeSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createFile, replaceWith } from './files.ts';
 
@@ -21,32 +21,15 @@ function homeOf(folder: string): string {
 
 export const cachePath = (folder: string, name: string): string => join(folder, 'cache', name);
 
-/** The memory can be shared between threads. `start` is where the part after the line begins. */
-export function readCache<H>(
-  folder: string,
-  name: string,
-  layout: number,
-): { header: H; bytes: SharedArrayBuffer; start: number } | undefined {
+/** What the line says, and the bytes that follow it. */
+export function readCache<H>(folder: string, name: string, layout: number): { header: H; rest: Buffer } | undefined {
   try {
-    const bytes = readShared(cachePath(folder, name));
-    const all = Buffer.from(bytes);
-    const start = all.indexOf('\n') + 1;
-    const { layout: own, home, ...header } = JSON.parse(all.toString('utf8', 0, start)) as Line;
-    return own === layout && home === homeOf(folder) ? { header: header as H, bytes, start } : undefined;
+    const bytes = readFileSync(cachePath(folder, name));
+    const start = bytes.indexOf('\n') + 1;
+    const { layout: own, home, ...header } = JSON.parse(bytes.toString('utf8', 0, start)) as Line;
+    return own === layout && home === homeOf(folder) ? { header: header as H, rest: bytes.subarray(start) } : undefined;
   } catch {
     return undefined;
-  }
-}
-
-function readShared(path: string): SharedArrayBuffer {
-  const file = openSync(path, 'r');
-  try {
-    const bytes = new SharedArrayBuffer(fstatSync(file).size);
-    const all = Buffer.from(bytes);
-    for (let done = 0, length = 1; length; done += length) length = readSync(file, all, done, all.length - done, null);
-    return bytes;
-  } finally {
-    closeSync(file);
   }
 }
 

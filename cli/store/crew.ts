@@ -21,9 +21,8 @@ export async function startJobs(module: JobModule, setting: unknown, isHelper: b
 /** Texts in memory that all threads see, so that none of them is copied to a thread that doesn't read it. */
 export interface Tasks {
   bytes: SharedArrayBuffer;
-  /** Where each text ends; the first one begins at `start`. */
+  /** Where each text ends. */
   ends: Uint32Array;
-  start: number;
 }
 
 export interface Order {
@@ -56,14 +55,11 @@ export function tasksOf(texts: readonly (string | Buffer)[]): Tasks {
     all.set(part, end);
     ends[i] = end += part.length;
   });
-  return { bytes, ends, start: 0 };
+  return { bytes, ends };
 }
 
-export function bytesOf({ bytes, ends, start }: Tasks, i: number): Buffer {
-  return Buffer.from(bytes).subarray(i ? ends[i - 1] : start, ends[i]);
-}
-
-export const textOf = (tasks: Tasks, i: number): string => bytesOf(tasks, i).toString();
+export const textOf = ({ bytes, ends }: Tasks, i: number): string =>
+  Buffer.from(bytes).toString('utf8', i ? ends[i - 1] : 0, ends[i]);
 
 /** Takes tasks until none is left. `onTask` hears of each before it begins. */
 export async function takePart(

@@ -75,7 +75,7 @@ export function replyWith<R extends { setVersion(version: ProtoVersion): void; s
 /** With `keep`, the next version is made quickly from this one. */
 export function fullVersion(store: Store, reader: TreeReader, version: Version, keep = false): FullVersion {
   const cache = readCache<{ piece: Piece }>(store.folder, name, layout);
-  const sent = cache && { piece: cache.header.piece, bytes: Buffer.from(cache.bytes, cache.start) };
+  const sent = cache && { piece: cache.header.piece, bytes: cache.rest };
   const gatherer = new Gatherer(store, reader, sent?.bytes);
   const piece = gatherer.folder('', version.tree, sent?.piece, 0);
   if (keep && piece.hash !== sent?.piece.hash) writeCache(store.folder, name, layout, { piece }, gatherer.parts);
