@@ -61,7 +61,4 @@ async function run(): Promise<void> {
   }
 }
 
-// Everything is written by then, and nothing has to be cleared away one by one.
-process.on('beforeExit', () => process.exit());
-
 void run();
