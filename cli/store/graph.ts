@@ -1,7 +1,8 @@
-import { ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
+import { type ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { fill } from '../fill.ts';
+import { writeRecords, type Field } from './many-versions.ts';
 import { mainId, openStore, readState, type Experiment, type Reference, type State } from './state.ts';
-import { RecordWriter } from './record-writer.ts';
 import { activeExperiment, findVersion, primaryName, referencesOf, timelineIn } from './timeline.ts';
 import type { VersionRows } from './version-rows.ts';
 
@@ -66,21 +67,21 @@ interface Timeline {
   lines: Line[];
 }
 
-/** A reply that is written already: there may be thousands of versions. */
+/** Its versions are written already: there may be thousands. */
 class GraphReply extends ProtoGraphStructure {
-  private readonly written: Uint8Array;
+  private readonly versions: Uint8Array;
 
-  constructor(written: Uint8Array) {
+  constructor(versions: Uint8Array) {
     super();
-    this.written = written;
+    this.versions = versions;
+  }
+
+  override getNodesList(): ProtoGraphNode[] {
+    return ProtoGraphStructure.deserializeBinary(this.versions).getNodesList();
   }
 
   serializeParts(): Uint8Array[] {
-    return [this.written];
-  }
-
-  override toObject(): ReturnType<ProtoGraphStructure['toObject']> {
-    return ProtoGraphStructure.deserializeBinary(this.written).toObject();
+    return [this.serializeBinary(), this.versions];
   }
 }
 
@@ -89,8 +90,7 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   const experiment = activeExperiment(state);
   const store = state.versions.toRows();
   const all = placeVersions(store, state, experiment);
-  const from = input.from ? store.get(findVersion(state, input.from).hash) : undefined;
-  const newest = from === undefined ? 0 : all.versions.indexOf(from);
+  const newest = input.from ? all.versions.indexOf(store.get(findVersion(state, input.from).hash)!) : 0;
   if (newest < 0) throw new Failure('refused', 'This version belongs to another experiment.');
   const end = newest + numberOf(input['max-versions'], all.versions.length);
   const shown: Timeline = { versions: all.versions.slice(newest, end), lines: all.lines.slice(newest, end) };
@@ -119,24 +119,48 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
     head: checkColor(input['head-color'] ?? (input.theme === 'light' ? 'black' : 'white')),
   };
   const picture = draw(store, shown, measures, store.get(state.head.hash), colors);
-  const writer = new RecordWriter(store.bytes.length + picture.length * 2);
-  writer.text(18, encoding);
-  writer.text(34, encoding === 'svg' ? picture : Buffer.from(picture).toString('base64'));
-  writer.text(42, state.head.hash);
-  shown.versions.forEach((version, row) => {
-    writer.begin(58);
-    writer.text(10, shown.lines[row]!.name);
-    store.writeHash(writer, 18, version);
-    store.writeParent(writer, 34, version);
-    writer.number(48, shown.lines[row]!.lane);
-    writer.number(56, row);
-    writer.end();
-  });
-  writer.number(
-    72,
-    shown.lines.reduce((most, { lane }) => Math.max(most, lane), 0),
+  const [name, lane, row] = lineFields(shown.lines);
+  const reply = new GraphReply(
+    writeRecords(58, shown.versions.length, [
+      name,
+      { tag: 18, texts: store.bytes, places: store.hashes(shown.versions) },
+      { tag: 34, texts: store.bytes, places: store.parents(shown.versions, 'all') },
+      lane,
+      row,
+    ]),
   );
-  return new GraphReply(writer.finish());
+  return fill(reply, {
+    encoding,
+    graph: encoding === 'svg' ? picture : btoa(picture),
+    head: state.head.hash,
+    rightmostlane: shown.lines.reduce((most, { lane }) => Math.max(most, lane), 0),
+  });
+}
+
+/** What the record of each version says of the line that it belongs to: its name, and where the drawing has it. */
+function lineFields(lines: readonly Line[]): [name: Field, lane: Field, row: Field] {
+  const names: Buffer[] = [];
+  const places = new Int32Array(2 * lines.length);
+  const lanes = new Float64Array(lines.length);
+  const rows = new Float64Array(lines.length);
+  let [start, end] = [0, 0];
+  for (let row = 0; row < lines.length; row++) {
+    const line = lines[row]!;
+    if (line !== lines[row - 1]) {
+      const name = Buffer.from(line.name);
+      names.push(name);
+      [start, end] = [end, end + name.length];
+    }
+    places[2 * row] = start;
+    places[2 * row + 1] = end;
+    lanes[row] = line.lane;
+    rows[row] = row;
+  }
+  return [
+    { tag: 10, texts: Buffer.concat(names), places },
+    { tag: 48, numbers: lanes },
+    { tag: 56, numbers: rows },
+  ];
 }
 
 function numberOf(text: string | undefined, usual: number): number {
@@ -185,13 +209,6 @@ function placeVersions(store: VersionRows, state: State, experiment: Experiment)
   return { versions, lines };
 }
 
-/** Tells in which row of a timeline a version is. */
-function rowsBy(store: VersionRows, versions: readonly number[]): (version: number | undefined) => number | undefined {
-  const rows = new Int32Array(store.count).fill(-1);
-  versions.forEach((version, row) => (rows[version] = row));
-  return (version) => (version === undefined || rows[version] === -1 ? undefined : rows[version]);
-}
-
 /** Each version belongs to the first line that reaches it: that of the experiment, then those of other references. */
 function linesOf(
   store: VersionRows,
@@ -199,25 +216,24 @@ function linesOf(
   primary: string,
   references: readonly Reference[],
 ): Line[] {
-  const rowOf = rowsBy(store, versions);
+  const before = store.before(versions);
   const placed = new Uint8Array(versions.length);
   const lines: Line[] = [];
-  const follow = (name: string, start: number | undefined): void => {
-    if (start === undefined || placed[start]) return;
+  const follow = (name: string, start: number): void => {
     const rows: number[] = [];
-    let at: number | undefined = start;
-    for (; at !== undefined && !placed[at]; at = rowOf(store.before(versions[at]!))) {
+    let at = start;
+    for (; at >= 0 && !placed[at]; at = before[at]!) {
       rows.push(at);
       placed[at] = 1;
     }
-    lines.push({ name, lane: 0, rows, end: at ?? rows.at(-1)! });
+    if (rows.length) lines.push({ name, lane: 0, rows, end: at < 0 ? rows.at(-1)! : at });
   };
   references
-    .map(({ name, hash }) => ({ name, row: rowOf(store.get(hash)) }))
-    .sort((a, b) => Number(b.name === primary) - Number(a.name === primary) || a.row! - b.row!)
+    .map(({ name, hash }) => ({ name, row: versions.indexOf(store.get(hash)!) }))
+    .sort((a, b) => Number(b.name === primary) - Number(a.name === primary) || a.row - b.row)
     .forEach(({ name, row }) => follow(name, row));
   // Versions that no reference leads to any more hang together as well.
-  versions.forEach((_, row) => follow('', row));
+  for (let row = 0; row < versions.length; row++) if (!placed[row]) follow('', row);
   return lines;
 }
 
@@ -240,15 +256,15 @@ function draw(
   colors: Colors,
 ): string {
   const { maxWidth, maxHeight, left, top, gapX, gapY, radius, line } = measures;
-  const rowOf = rowsBy(store, versions);
+  const before = store.before(versions);
   const x = (row: number): number => left + lines[row]!.lane * gapX;
   const y = (row: number): number => top + row * gapY;
   const [main = '', ...others] = colors.lanes;
   const color = ({ lane, name }: Line): string =>
     colors.lines.get(name) ?? (lane && others.length ? others[(lane - 1) % others.length]! : main);
   const lineFrom = (row: number): string => {
-    const parent = rowOf(store.before(versions[row]!));
-    if (parent === undefined) return '';
+    const parent = before[row]!;
+    if (parent < 0) return '';
     const fromX = x(row);
     const toX = x(parent);
     const toY = y(parent);
@@ -258,7 +274,7 @@ function draw(
       fromX === toX ? `V${toY}` : `V${bend}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
     return `M${fromX} ${y(row)}${road}`;
   };
-  const current = rowOf(head);
+  const current = versions.indexOf(head!);
   // With round ends, a line of next to no length is a dot.
   const dotAt = (row: number): string => (row === current ? '' : `M${x(row)} ${y(row)}h.01`);
   // Side lines first, so that the main line and all versions lie on top.
@@ -274,7 +290,7 @@ function draw(
       .join('');
   const dots = `<g stroke-width="${2 * radius}" stroke-linecap="round">${paths(dotAt)}</g>`;
   const marked =
-    current === undefined
+    current < 0
       ? ''
       : `<circle cx="${x(current)}" cy="${y(current)}" r="${radius}" fill="${color(lines[current]!)}" style="stroke:${colors.head}"/>`;
   const width = Math.min(versions.reduce((most, _, row) => Math.max(most, x(row)), 0) + radius + line + 1, maxWidth);

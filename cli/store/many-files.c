@@ -19,8 +19,11 @@ struct work {
   double (*look)(const struct work *, size_t);
   int root;
   const char **names;
+  /* Or names in a text, each with the places of its beginning and its end. */
+  const char *text;
+  const int32_t *places;
   double *results;
-  size_t name_length, count, for_a_thread;
+  size_t count, for_a_thread;
   atomic_size_t next;
 };
 
@@ -79,7 +82,9 @@ static double print_of(const struct work *work, size_t i) {
 static double time_of(const struct work *work, size_t i) {
   char name[LONGEST_NAME + 1] = {0};
   struct stat stats;
-  memcpy(name, work->names[i], work->name_length);
+  size_t start = work->places[2 * i], length = work->places[2 * i + 1] - start;
+  if (length > LONGEST_NAME) return 0;
+  memcpy(name, work->text + start, length);
   if (fstatat(work->root, name, &stats, AT_SYMLINK_NOFOLLOW)) return 0;
   return stats.st_mtim.tv_sec * 1e3 + stats.st_mtim.tv_nsec / 1e6;
 }
@@ -125,24 +130,17 @@ static napi_value fill_prints(napi_env env, napi_callback_info info) {
   return NULL;
 }
 
-/* (folder, text, places, length, times): names of one length that begin at these places of a text, and room for times. */
+/* (folder, text, places, times): names that begin and end at these places of a text, and room for times. */
 static napi_value fill_times(napi_env env, napi_callback_info info) {
-  napi_value given[5];
-  const char *root, *text;
-  const int32_t *places;
-  uint32_t length;
+  napi_value given[4];
+  const char *root;
   struct work work = {.look = time_of, .for_a_thread = 512};
-  napi_get_cb_info(env, info, &(size_t){5}, given, NULL, NULL);
+  napi_get_cb_info(env, info, &(size_t){4}, given, NULL, NULL);
   napi_get_buffer_info(env, given[0], (void **)&root, NULL);
-  napi_get_buffer_info(env, given[1], (void **)&text, NULL);
-  napi_get_typedarray_info(env, given[2], NULL, &work.count, (void **)&places, NULL, NULL);
-  napi_get_value_uint32(env, given[3], &length);
-  napi_get_typedarray_info(env, given[4], NULL, NULL, (void **)&work.results, NULL, NULL);
-  work.name_length = length;
-  if (length > LONGEST_NAME || !(work.names = malloc((work.count + 1) * sizeof *work.names))) return NULL;
-  for (size_t i = 0; i < work.count; i++) work.names[i] = text + places[i];
+  napi_get_buffer_info(env, given[1], (void **)&work.text, NULL);
+  napi_get_typedarray_info(env, given[2], NULL, NULL, (void **)&work.places, NULL, NULL);
+  napi_get_typedarray_info(env, given[3], NULL, &work.count, (void **)&work.results, NULL, NULL);
   look_below(root, &work);
-  free(work.names);
   return NULL;
 }
 

@@ -70,9 +70,9 @@ test('many files of a folder have the times that a look at each of them gives', 
   names.forEach((name, i) => utimesSync(join(root, name), i, 1798212036.423217 + i / 7));
   symlinkSync(names[0]!, join(root, 'link!'));
   const all = [...names, 'link!', 'gone!'];
-  const places = Int32Array.from(all, (_, i) => i * 5);
+  const places = Int32Array.from(all.flatMap((_, i) => [i * 5, i * 5 + 5]));
   assert.deepEqual(
-    [...fileTimes(root, Buffer.from(all.join('')), places, 5)],
+    [...fileTimes(root, Buffer.from(all.join('')), places)],
     all.map((name) => lstatSync(join(root, name), { throwIfNoEntry: false })?.mtimeMs ?? 0),
   );
 });

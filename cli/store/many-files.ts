@@ -7,8 +7,8 @@ import { loadNative } from './native.ts';
 interface ManyFiles {
   /** Takes the root and the paths, each with a "\0" behind it. */
   fillPrints(texts: Buffer, prints: Float64Array): void;
-  /** Takes names of one length that begin at these places of a text. */
-  fillTimes(folder: Buffer, text: Buffer, places: Int32Array, length: number, times: Float64Array): void;
+  /** Takes names that begin and end at these places of a text. */
+  fillTimes(folder: Buffer, text: Buffer, places: Int32Array, times: Float64Array): void;
 }
 
 let loaded: Partial<ManyFiles> | undefined;
@@ -22,16 +22,17 @@ export function folderPrints(root: string, paths: readonly string[]): Float64Arr
 }
 
 /**
- * When files of one folder were changed last, in milliseconds; 0 where there is none. Their names, all of one length,
- * begin at these places of a text.
+ * When files of one folder were changed last, in milliseconds; 0 where there is none. Their names begin and end at these
+ * places of a text.
  */
-export function fileTimes(folder: string, text: Buffer, places: Int32Array, length: number): Float64Array {
-  const times = new Float64Array(places.length);
+export function fileTimes(folder: string, text: Buffer, places: Int32Array): Float64Array {
+  const times = new Float64Array(places.length / 2);
   const { fillTimes } = native();
-  if (fillTimes) fillTimes(diskBytes(`${folder}\0`), text, places, length, times);
+  if (fillTimes) fillTimes(diskBytes(`${folder}\0`), text, places, times);
   else
-    places.forEach((place, i) => {
-      times[i] = statsAt(join(folder, text.toString('latin1', place, place + length)))?.mtimeMs ?? 0;
+    times.forEach((_, i) => {
+      const name = text.toString('latin1', places[2 * i], places[2 * i + 1]);
+      times[i] = statsAt(join(folder, name))?.mtimeMs ?? 0;
     });
   return times;
 }

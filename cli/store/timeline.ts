@@ -25,19 +25,12 @@ export function headIn(state: State, { id, name, base, target }: Experiment): St
   return { hash: base, target: primary };
 }
 
-/** Some of the versions. */
-export interface Marks<V> {
-  has(version: V): boolean;
-  add(version: V): unknown;
-}
-
 /** Versions that can be followed, as records or as rows. */
 interface Versions<V> {
   get(hash: string): V | undefined;
-  /** The version that this one was built on. */
-  before(version: V): V | undefined;
   dateOf(version: V): number;
-  noVersions(): Marks<V>;
+  /** Goes from each of these to what it was built on, back to the last one. No version comes twice. */
+  follow(starts: readonly (V | undefined)[], last: V | undefined): V[];
 }
 
 /** The versions of an experiment, newest first; the one that it started from comes last. */
@@ -46,19 +39,10 @@ export const timeline = (state: State, experiment: Experiment): Version[] =>
 
 /** The same in the form that somebody needs. */
 export function timelineIn<V>(versions: Versions<V>, state: State, { id, base }: Experiment): V[] {
-  const found: V[] = [];
-  const marks = versions.noVersions();
   const starts = referencesOf(state, id).map(({ hash }) => hash);
   if (id === state.active) starts.push(state.head.hash);
   const last = versions.get(base);
-  for (const start of [...starts, base]) {
-    let at = versions.get(start);
-    while (at !== undefined && !marks.has(at)) {
-      marks.add(at);
-      found.push(at);
-      at = at === last ? undefined : versions.before(at);
-    }
-  }
+  const found = versions.follow([...starts.map((hash) => versions.get(hash)), last], last);
   return found.sort((a, b) => versions.dateOf(b) - versions.dateOf(a));
 }
 

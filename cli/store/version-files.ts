@@ -4,7 +4,7 @@ import { replaceFile, statsAt } from './files.ts';
 import { fileTimes } from './many-files.ts';
 import type { Store } from './state.ts';
 import type { Version, VersionList } from './version-list.ts';
-import { hashLength, type VersionRows } from './version-rows.ts';
+import type { VersionRows } from './version-rows.ts';
 
 // Each version has a file of its own too. Others may give the version another message there, and when the list of all
 // versions is lost, it can be made anew from these.
@@ -20,7 +20,7 @@ export function messageOf(store: Store, { hash, message, written }: Version): st
 
 /** The messages that others have written for some of many versions, by their rows. */
 export function newMessages(store: Store, rows: VersionRows, asked: readonly number[]): Map<number, string> {
-  const times = fileTimes(versionPath(store, ''), rows.bytes, rows.hashPlaces(asked), hashLength);
+  const times = fileTimes(versionPath(store, ''), rows.bytes, rows.hashes(asked));
   const messages = new Map<number, string>();
   asked.forEach((row, i) => {
     if (times[i] && times[i] === rows.writtenOf(row)) return;

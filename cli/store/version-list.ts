@@ -1,5 +1,5 @@
 import { isHash } from './objects.ts';
-import { VersionRows } from './version-rows.ts';
+import { startOf, VersionRows } from './version-rows.ts';
 
 export interface Version {
   hash: string;
@@ -74,16 +74,15 @@ export class VersionList {
     return version;
   }
 
-  before({ parent }: Version): Version | undefined {
-    return this.get(parent);
-  }
-
   dateOf({ date }: Version): number {
     return date;
   }
 
-  noVersions(): Set<Version> {
-    return new Set();
+  follow(starts: readonly (Version | undefined)[], last: Version | undefined): Version[] {
+    const found = new Set<Version>();
+    for (const start of starts)
+      for (let at = start; at && !found.has(at); at = at === last ? undefined : this.get(at.parent)) found.add(at);
+    return [...found];
   }
 
   has(hash: string): boolean {
@@ -158,9 +157,9 @@ export class VersionList {
   }
 }
 
-/** Where the row of a version begins and ends. Inside of a message, a quotation mark never follows a bracket. */
+/** Where the row of a version begins and ends. */
 function placeIn(bytes: Buffer, hash: string): [start: number, end: number] | undefined {
-  const start = bytes.indexOf(`["${hash}"`);
+  const start = startOf(bytes, hash);
   if (start < 0) return undefined;
   const end = bytes.indexOf(',\n', start);
   return [start, end < 0 ? bytes.length : end];

@@ -1,16 +1,25 @@
-import type { RecordWriter } from './record-writer.ts';
-import type { Marks } from './timeline.ts';
+import { manyVersions, type Field } from './many-versions.ts';
 
-export const hashLength = 64;
-/** A row without message, parent and tree takes at least so much. */
-const shortestRow = 80;
-// Plain numbers, which end up in the loops themselves.
+const hashLength = 64;
+/** One without parent, message and files takes a little more. */
+const shortestRow = 70;
 const quote = 0x22;
-const comma = 0x2c;
-const point = 0x2e;
-const backslash = 0x5c;
-const bracket = 0x5d;
-const newline = 0x0a;
+
+/** What is asked of thousands of rows. Room that is not used costs nothing. */
+const columnsFor = (most: number) => ({
+  /** Where each row begins in the bytes, and where its message does and ends. */
+  starts: new Int32Array(most),
+  messages: new Int32Array(most),
+  messageEnds: new Int32Array(most),
+  /** Whether a character of the message is written in another way. */
+  escaped: new Uint8Array(most),
+  /** The rows of the versions before; -1 where there is none. */
+  parents: new Int32Array(most),
+  dates: new Float64Array(most),
+  /** The time of each version's own file when it held this message; 0 when nobody knows. */
+  written: new Float64Array(most),
+});
+type Columns = ReturnType<typeof columnsFor>;
 
 /**
  * What the store says of its versions, a row for each: ["hash","parent",date,"message","tree",written,taken]. All of it
@@ -20,115 +29,108 @@ export class VersionRows {
   readonly bytes: Buffer;
   readonly count: number;
   private readonly onDamage: () => never;
-  /** Where each row begins in the bytes, and where its message does and ends. */
-  private readonly starts: Int32Array;
-  private readonly messages: Int32Array;
-  private readonly messageEnds: Int32Array;
-  private readonly dates: Float64Array;
-  /** The rows by their hashes, counted from 1. */
-  private readonly slots: Int32Array;
+  private readonly columns: Columns;
 
   constructor(bytes: Buffer, onDamage: () => never) {
     this.bytes = bytes;
     this.onDamage = onDamage;
-    const most = Math.ceil(bytes.length / shortestRow);
-    this.starts = new Int32Array(most);
-    this.messages = new Int32Array(most);
-    this.messageEnds = new Int32Array(most);
-    this.dates = new Float64Array(most);
-    this.count = this.findRows() ?? onDamage();
-    this.slots = new Int32Array(2 ** Math.ceil(Math.log2(this.count * 2 + 1)));
-    for (let row = 0; row < this.count; row++) this.slots[this.slotOf(bytes, this.hashAt(row))] = row + 1;
-  }
-
-  /** Returns their number; nothing when they are damaged. */
-  private findRows(): number | undefined {
-    const { bytes, starts, messages, messageEnds, dates } = this;
-    // What a disk leaves where it had no time to write.
-    if (bytes.includes(0)) return undefined;
-    let row = 0;
-    for (let at = 0; at < bytes.length; row++) {
-      starts[row] = at;
-      const parent = at + hashLength + 5;
-      if (!isHashAt(bytes, at + 2)) return undefined;
-      at = endOfHash(bytes, parent);
-      if (bytes[at] !== quote) return undefined;
-      dates[row] = numberAt(bytes, at + 2);
-      if (Number.isNaN(dates[row])) return undefined;
-      for (at += 2; bytes[at] !== comma; at++) if (!(bytes[at]! > newline)) return undefined;
-      messages[row] = at += 2;
-      for (; bytes[at] !== quote; at++) {
-        if (bytes[at] === backslash) at++;
-        if (!(bytes[at]! > newline)) return undefined;
-      }
-      messageEnds[row] = at;
-      at = endOfHash(bytes, at + 3);
-      if (bytes[at] !== quote) return undefined;
-      while (at < bytes.length && bytes[at] !== newline) at++;
-      at++;
-    }
-    return row;
+    this.columns = columnsFor(Math.ceil(bytes.length / shortestRow));
+    const count = manyVersions()?.findRows(bytes, ...Object.values(this.columns)) ?? -1;
+    this.count = count < 0 ? (findRows(bytes, this.columns) ?? onDamage()) : count;
   }
 
   /** The row of a version. */
   get(hash: string): number | undefined {
-    return hash.length === hashLength ? this.rowOf(Buffer.from(hash, 'latin1'), 0) : undefined;
-  }
-
-  /** The row of the version before it. */
-  before(row: number): number | undefined {
-    return this.rowOf(this.bytes, this.parentAt(row));
+    const start = startOf(this.bytes, hash);
+    return start < 0 ? undefined : this.columns.starts.indexOf(start);
   }
 
   dateOf(row: number): number {
-    return this.dates[row]!;
+    return this.columns.dates[row]!;
   }
 
-  noVersions(): Marks<number> {
-    const marks = new Uint8Array(this.count);
-    return { has: (row) => marks[row] === 1, add: (row) => (marks[row] = 1) };
+  follow(starts: readonly (number | undefined)[], last: number | undefined): number[] {
+    const { parents } = this.columns;
+    const isFound = new Uint8Array(this.count);
+    const found: number[] = [];
+    for (const start of starts)
+      for (let at = start ?? -1; at >= 0 && !isFound[at]; at = at === last ? -1 : parents[at]!) {
+        isFound[at] = 1;
+        found.push(at);
+      }
+    return found;
+  }
+
+  /** For each of some versions the place in their list of the one before it; -1 where that isn't among them. */
+  before(rows: readonly number[]): Int32Array {
+    const { parents } = this.columns;
+    const places = new Int32Array(this.count).fill(-1);
+    for (let i = 0; i < rows.length; i++) places[rows[i]!] = i;
+    const before = new Int32Array(rows.length);
+    for (let i = 0; i < rows.length; i++) before[i] = places[parents[rows[i]!]!] ?? -1;
+    return before;
   }
 
   hashOf(row: number): string {
-    return this.bytes.toString('latin1', this.hashAt(row), this.hashAt(row) + hashLength);
+    const start = this.columns.starts[row]! + 2;
+    return this.bytes.toString('latin1', start, start + hashLength);
   }
 
-  private hashAt(row: number): number {
-    return this.starts[row]! + 2;
-  }
-
-  private parentAt(row: number): number {
-    return this.starts[row]! + hashLength + 5;
-  }
-
-  /** Where the hashes of some versions stand in the bytes. */
-  hashPlaces(rows: readonly number[]): Int32Array {
-    const places = new Int32Array(rows.length);
-    rows.forEach((row, i) => (places[i] = this.hashAt(row)));
+  /** Where the hashes of some versions begin and end in the bytes. */
+  hashes(rows: readonly number[]): Int32Array {
+    const { starts } = this.columns;
+    const places = new Int32Array(2 * rows.length);
+    for (let i = 0; i < rows.length; i++) {
+      const start = starts[rows[i]!]! + 2;
+      places[2 * i] = start;
+      places[2 * i + 1] = start + hashLength;
+    }
     return places;
   }
 
-  writeHash(writer: RecordWriter, tag: number, row: number): void {
-    writer.copy(tag, this.bytes, this.hashAt(row), this.hashAt(row) + hashLength);
+  /** The same for the versions before them, even for those that have gone since, or only `left` ones. */
+  parents(rows: readonly number[], which: 'all' | 'left'): Int32Array {
+    const { parents } = this.columns;
+    const places = this.hashes(rows);
+    for (let i = 0; i < rows.length; i++) {
+      const start = places[2 * i + 1]! + 3;
+      const isThere = which === 'left' ? parents[rows[i]!]! >= 0 : this.bytes[start] !== quote;
+      places[2 * i] = start;
+      places[2 * i + 1] = isThere ? start + hashLength : start;
+    }
+    return places;
   }
 
-  /** Writes the hash of the version before, whether that one is there or not. */
-  writeParent(writer: RecordWriter, tag: number, row: number): void {
-    const start = this.parentAt(row);
-    writer.copy(tag, this.bytes, start, endOfHash(this.bytes, start));
+  /** The messages of some versions, as fields of their records. Some may have been given others. */
+  messages(tag: number, rows: readonly number[], others: ReadonlyMap<number, string>): Field[] {
+    const { messages, messageEnds, escaped } = this.columns;
+    const plain = new Int32Array(2 * rows.length);
+    const made = new Int32Array(2 * rows.length);
+    const texts: Buffer[] = [];
+    let size = 0;
+    for (let i = 0; i < rows.length; i++) {
+      const row = rows[i]!;
+      const text = others.get(row) ?? (escaped[row] ? this.messageAt(row) : undefined);
+      if (text === undefined) {
+        plain[2 * i] = messages[row]!;
+        plain[2 * i + 1] = messageEnds[row]!;
+      } else {
+        const bytes = Buffer.from(text);
+        texts.push(bytes);
+        made[2 * i] = size;
+        made[2 * i + 1] = size += bytes.length;
+      }
+    }
+    return [
+      { tag, texts: this.bytes, places: plain },
+      { tag, texts: Buffer.concat(texts), places: made },
+    ];
   }
 
-  writeMessage(writer: RecordWriter, tag: number, row: number): void {
-    const start = this.messages[row]!;
-    const end = this.messageEnds[row]!;
-    for (let at = start; at < end; at++)
-      if (this.bytes[at] === backslash) return writer.text(tag, this.textAt(start, end));
-    writer.copy(tag, this.bytes, start, end);
-  }
-
-  private textAt(start: number, end: number): string {
+  private messageAt(row: number): string {
+    const { messages, messageEnds } = this.columns;
     try {
-      return JSON.parse(this.bytes.toString('utf8', start - 1, end + 1)) as string;
+      return JSON.parse(this.bytes.toString('utf8', messages[row]! - 1, messageEnds[row]! + 1)) as string;
     } catch {
       return this.onDamage();
     }
@@ -136,70 +138,39 @@ export class VersionRows {
 
   /** The time of the version's own file when it held this message; 0 when nobody knows. */
   writtenOf(row: number): number {
-    const end = endOfHash(this.bytes, this.messageEnds[row]! + 3);
-    return this.bytes[end + 1] === comma ? numberAt(this.bytes, end + 2) : 0;
-  }
-
-  private rowOf(name: Buffer, at: number): number | undefined {
-    const row = this.slots[this.slotOf(name, at)]!;
-    return row ? row - 1 : undefined;
-  }
-
-  /** Where the row of a hash is noted, or will be. Hashes are random: a few digits tell most of them apart. */
-  private slotOf(name: Buffer, at: number): number {
-    let slot = 0;
-    for (let i = at; i < at + 8; i++) slot = (slot * 31 + name[i]!) | 0;
-    for (; ; slot++) {
-      slot &= this.slots.length - 1;
-      const row = this.slots[slot]!;
-      if (!row || isSame(this.bytes, this.hashAt(row - 1), name, at)) return slot;
-    }
+    return this.columns.written[row]!;
   }
 }
 
-function isSame(one: Buffer, start: number, other: Buffer, at: number): boolean {
-  for (let i = 0; i < hashLength; i++) if (one[start + i] !== other[at + i]) return false;
-  return true;
-}
+/** Where the row of a version begins. Inside of a message, a quotation mark never follows a bracket. */
+export const startOf = (bytes: Buffer, hash: string): number =>
+  // Most are asked for new versions, which stand at the end.
+  hash ? bytes.lastIndexOf(`["${hash}"`) : -1;
 
-function isHashAt(bytes: Buffer, start: number): boolean {
-  for (let at = start; at < start + hashLength; at++) {
-    const digit = bytes[at]!;
-    if (!((digit >= 0x30 && digit <= 0x39) || (digit >= 0x61 && digit <= 0x66))) return false;
+const rowPattern =
+  /\["([\da-f]{64})","([\da-f]{64}|)",([-+.e\d]+),"([^"\\\0\n]*(?:\\.[^"\\\0\n]*)*)","(?:[\da-f]{64}|)"(?:,([-+.e\d]+))?[^\0\n]*(?:\n|$)/y;
+
+/** Reads every row that there can be. Returns their number; nothing when they are damaged. */
+function findRows(
+  bytes: Buffer,
+  { starts, messages, messageEnds, escaped, parents, dates, written }: Columns,
+): number | undefined {
+  const text = bytes.toString('latin1');
+  const rows = new Map<string, number>();
+  const before: string[] = [];
+  rowPattern.lastIndex = 0;
+  for (let start = 0; start < text.length; start = rowPattern.lastIndex) {
+    const [, hash = '', parent = '', date = '', message = '', time = '0'] = rowPattern.exec(text) ?? [];
+    const row = before.push(parent) - 1;
+    starts[row] = start;
+    messages[row] = start + `["${hash}","${parent}",${date},"`.length;
+    messageEnds[row] = messages[row]! + message.length;
+    escaped[row] = Number(message.includes('\\'));
+    dates[row] = Number(date);
+    written[row] = Number(time);
+    if (!hash || Number.isNaN(dates[row]! + written[row]!)) return undefined;
+    rows.set(hash, row);
   }
-  return true;
+  before.forEach((parent, row) => (parents[row] = rows.get(parent) ?? -1));
+  return before.length;
 }
-
-/** Some versions have none. */
-const endOfHash = (bytes: Buffer, start: number): number => (bytes[start] === quote ? start : start + hashLength);
-
-const isDigit = (character: number): boolean => character >= 0x30 && character <= 0x39;
-
-/** So many digits make a small number, for which nothing has to be made. */
-const fewDigits = 8;
-
-function endOfDigits(bytes: Buffer, start: number): number {
-  let at = start;
-  while (isDigit(bytes[at]!)) at++;
-  return at;
-}
-
-function smallNumber(bytes: Buffer, start: number, end: number): number {
-  let value = 0;
-  for (let at = start; at < end; at++) value = value * 10 + bytes[at]! - 0x30;
-  return value;
-}
-
-/** The same as `Number` of the text, which takes much longer to make. */
-function numberAt(bytes: Buffer, start: number): number {
-  const wholeEnd = endOfDigits(bytes, start);
-  const middle = Math.max(start, wholeEnd - fewDigits);
-  const end = bytes[wholeEnd] === point ? endOfDigits(bytes, wholeEnd + 1) : wholeEnd;
-  const isPlain = bytes[end] === comma || bytes[end] === bracket;
-  if (!isPlain || middle - start > fewDigits - 1 || end - wholeEnd > fewDigits + 1)
-    return Number(/^[^,\]]*/.exec(bytes.toString('latin1', start, start + 30)));
-  const whole = smallNumber(bytes, start, middle) * 10 ** fewDigits + smallNumber(bytes, middle, wholeEnd);
-  return end === wholeEnd ? whole : whole + smallNumber(bytes, wholeEnd + 1, end) / powers[end - wholeEnd - 1]!;
-}
-
-const powers = Array.from({ length: fewDigits + 1 }, (_, i) => 10 ** i);

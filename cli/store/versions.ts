@@ -11,7 +11,7 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
 import { fullVersion, replyWith } from './full-version.ts';
-import { RecordWriter } from './record-writer.ts';
+import { writeRecords } from './many-versions.ts';
 import { topFolders } from './scan.ts';
 import { change, openStore, readState, type State, type Store } from './state.ts';
 import {
@@ -53,18 +53,14 @@ export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVers
   const rows = state.versions.toRows();
   const line = timelineIn(rows, state, activeExperiment(state));
   const messages = newMessages(store, rows, line);
-  const writer = new RecordWriter(rows.bytes.length);
-  line.forEach((row) => {
-    writer.begin(26);
-    writer.number(8, rows.dateOf(row));
-    rows.writeHash(writer, 18, row);
-    const message = messages.get(row);
-    if (message === undefined) rows.writeMessage(writer, 26, row);
-    else writer.text(26, message);
-    if (rows.before(row) !== undefined) rows.writeParent(writer, 34, row);
-    writer.end();
-  });
-  const reply = new VersionsReply(writer.finish());
+  const reply = new VersionsReply(
+    writeRecords(26, line.length, [
+      { tag: 8, numbers: new Float64Array(line.map((row) => rows.dateOf(row))) },
+      { tag: 18, texts: rows.bytes, places: rows.hashes(line) },
+      ...rows.messages(26, line, messages),
+      { tag: 34, texts: rows.bytes, places: rows.parents(line, 'left') },
+    ]),
+  );
   for (const { name, hash } of referencesOf(state, state.active))
     reply.addReferences(fill(new ProtoReference(), { name, hash }));
   if (state.head.hash) reply.setHead(headOf(state));
