@@ -262,17 +262,18 @@ function draw(
   const [main = '', ...others] = colors.lanes;
   const color = ({ lane, name }: Line): string =>
     colors.lines.get(name) ?? (lane && others.length ? others[(lane - 1) % others.length]! : main);
-  const lineFrom = (row: number): string => {
+  const lineFrom = (row: number, i: number, group: readonly number[]): string => {
     const parent = before[row]!;
     if (parent < 0) return '';
-    const fromX = x(row);
-    const toX = x(parent);
+    const [fromX, toX] = [x(row), x(parent)];
+    const last = group[i - 1] ?? -1;
+    // Versions that stand below each other have one line, which is drawn when it ends.
+    const start = before[last] === row && x(last) === fromX ? '' : `M${fromX} ${y(row)}`;
+    if (fromX === toX && group[i + 1] === parent && before[parent]! >= 0) return start;
     const toY = y(parent);
+    if (fromX === toX) return `${start}V${toY}`;
     // A line that joins another one stays in its lane as long as it can.
-    const bend = toY - gapY * 0.65;
-    const road =
-      fromX === toX ? `V${toY}` : `V${bend}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
-    return `M${fromX} ${y(row)}${road}`;
+    return `${start}V${toY - gapY * 0.65}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
   };
   const current = versions.indexOf(head!);
   // With round ends, a line of next to no length is a dot.
@@ -284,7 +285,7 @@ function draw(
     const part = Math.floor(row / rowsTogether);
     return part * known.length + known.indexOf(color(lines[row]!));
   });
-  const paths = (part: (row: number) => string): string =>
+  const paths = (part: (row: number, i: number, group: readonly number[]) => string): string =>
     [...groups.values()]
       .map((group) => `<path stroke="${color(lines[group[0]!]!)}" d="${group.map(part).join('')}"/>`)
       .join('');
