@@ -1,10 +1,23 @@
 // Puts the host and the back end into bundles. Their start commands take these while they are fresh: each start begins
 // by looking whether a source has changed since.
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  globSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { bundle, programs, root, type Program } from './bundle.ts';
 import { compileNative } from './compile.ts';
+
+/** What a bundle comes from besides its sources. */
+const builders = globSync('scripts/bundle*.ts', { cwd: root });
 
 type Stamp = [path: string, time: number | undefined];
 
@@ -28,7 +41,7 @@ async function update(cacheName: string, program: Program): Promise<void> {
   const folder = join(root, 'node_modules/.cache/orvik', cacheName);
   if (isFresh(folder)) return;
   const { files, sources } = await bundle(program, { toRoot: '../../../../../', packages: ['trash'] });
-  const stamps = [...sources, 'package-lock.json', 'scripts/bundle.ts'].map((path): Stamp => [path, timeOf(path)]);
+  const stamps = [...sources, 'package-lock.json', ...builders].map((path): Stamp => [path, timeOf(path)]);
 
   // Runs may be under way: each build has a folder of its own, which stays for a day after the last build like it.
   const hash = createHash('sha256');

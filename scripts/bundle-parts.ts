@@ -1,7 +1,9 @@
 // Takes a program apart, so that a run reads and makes little more than what it uses.
+import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
 import { build, transform, type BuildOptions } from 'esbuild';
 import type { Bundle } from './bundle.ts';
+import { startParts } from './bundle-start.ts';
 
 /** Names stay, and lines are short: a failure tells where it was by both. */
 export const form = {
@@ -12,22 +14,10 @@ export const form = {
   lineLimit: 160,
 } as const;
 
-/** Begins with the program's own part, and makes each other one when somebody asks for it. */
-const beginning = (main: string): string => `
-const made = {};
-const use = (name) => {
-  if (!name.startsWith('./')) return require(name);
-  if (!made[name]) {
-    const file = name.startsWith('./chunk-') ? './${main}-shared.js' : name;
-    const make = parts[name] ?? require(file.replace('.js', '.cjs'))[name];
-    make((made[name] = { exports: {} }), use, later);
-  }
-  return made[name].exports;
-};
-const later = async (name) => use(name);
-use('./${main}.js');`;
-
-/** One file has what each start needs, another what several commands share, and each command has one for the rest. */
+/**
+ * One file has what each start needs, another what several commands share, and each command has one for the rest. The main
+ * file brings them together.
+ */
 export async function bundleParts(entry: string, options: BuildOptions): Promise<Bundle> {
   const built = await build({ ...options, entryPoints: [entry], format: 'esm', splitting: true });
   const { outputs, inputs } = built.metafile!;
@@ -43,15 +33,16 @@ export async function bundleParts(entry: string, options: BuildOptions): Promise
     const part = basename(path);
     const { code } = await transform(text, { ...form, format: 'cjs', sourcefile: 'part.mjs' });
     const own = code.replaceAll('import("./', 'later("./');
-    const file = atStart.has(part) ? main : part.startsWith('chunk-') ? `${main}-shared` : basename(part, '.js');
+    const shared = part.startsWith('chunk-') ? `${main}-shared` : basename(part, '.js');
+    const file = atStart.has(part) ? `${main}-start` : shared;
     files.set(file, [...(files.get(file) ?? []), `"./${part}"(module,require,later){${own}}`]);
   }
+  const texts = Array.from(files, ([name, parts]) => [name, `__filename=>({${parts.join(',\n')}})`]);
+  const hash = createHash('sha256').update(texts.join()).digest('hex');
+  const { code } = await transform(startParts.toString(), form);
+  texts.push([main, `${code}startParts('${main}','${hash}',require,__dirname);`]);
   return {
-    files: Array.from(files, ([name, parts]) => {
-      const table = `{${parts.join(',\n')}}`;
-      const text = name === main ? `const parts=${table};${beginning(main)}` : `module.exports=${table};`;
-      return { name: `${name}.cjs`, contents: Buffer.from(text) };
-    }),
+    files: texts.map(([name, text]) => ({ name: `${name}.cjs`, contents: Buffer.from(text!) })),
     sources: Object.keys(inputs),
   };
 }
