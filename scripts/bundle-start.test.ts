@@ -17,7 +17,7 @@ test('what a command has compiled serves its next run, unless it is damaged or f
     const before = new Map(readdirSync(kept).map((name) => [name, statSync(join(kept, name)).ino]));
     const { stdout, stderr } = spawnSync(
       process.execPath,
-      ['--verify-snapshot-checksum', join(folder, 'main.cjs'), 'describe', 'repo', '--workdir', '/nowhere'],
+      [join(folder, 'main.cjs'), 'describe', 'repo', '--workdir', '/nowhere'],
       { encoding: 'utf8', env: { NODE_COMPILE_CACHE: join(folder, 'cache') } },
     );
     assert.deepEqual([stdout, stderr], ['There is no workspace at /nowhere.\n', '']);

@@ -29,7 +29,10 @@ export function startParts(main: string, build: string, require: NodeJS.Require,
     let cachedData: Buffer | undefined;
     try {
       const bytes = readFileSync(kept);
-      if (bytes.subarray(-build.length).toString() === build) cachedData = bytes.subarray(0, -build.length);
+      const size = (bytes.length - build.length) / 2;
+      const code = bytes.subarray(0, size);
+      const isWhole = code.equals(bytes.subarray(size, -build.length));
+      if (isWhole && bytes.subarray(-build.length).toString() === build) cachedData = code;
     } catch {
       // This is the first run, or nothing can be kept.
     }
@@ -44,7 +47,9 @@ export function startParts(main: string, build: string, require: NodeJS.Require,
     const draft = `${kept}.${Math.random()}`;
     try {
       mkdirSync(compiled, { recursive: true });
-      writeFileSync(draft, Buffer.concat([script.createCachedData(), Buffer.from(build)]));
+      // Node would run into whatever a disk has done to it. Two copies tell, and no sum is made as quickly.
+      const code = script.createCachedData();
+      writeFileSync(draft, Buffer.concat([code, code, Buffer.from(build)]));
       renameSync(draft, kept);
     } catch {
       rmSync(draft, { force: true });
