@@ -21,7 +21,7 @@ export function statusItem({ path, state, isFolder }: Found): ProtoStatusItem {
   return item;
 }
 
-/** Some hundred thousand changes would be as many records, so these are made a part at a time. */
+/** Some hundred thousand changes would be as many records, so none is made to send them. */
 class StatusReply extends ProtoCmdStatus {
   private readonly found: readonly Found[];
 
@@ -39,8 +39,7 @@ class StatusReply extends ProtoCmdStatus {
   }
 
   *serializeParts(): Generator<Uint8Array> {
-    for (let i = 0; i < this.found.length; i += partSize)
-      yield recordOf(this.found.slice(i, i + partSize)).serializeBinary();
+    for (let i = 0; i < this.found.length; i += partSize) yield entriesOf(this.found.slice(i, i + partSize));
   }
 }
 
@@ -51,6 +50,44 @@ function recordOf(found: readonly Found[]): ProtoCmdStatus {
   for (const each of found) record.getStatusesMap().set(each.path, statusItem(each));
   return record;
 }
+
+/** What each file says besides its path and its state. */
+const deltaField = Buffer.from([26, fileDelta.serializeBinary().length, ...fileDelta.serializeBinary()]);
+
+/** The same bytes as those of the record. */
+function entriesOf(found: readonly Found[]): Buffer {
+  const bytes = Buffer.allocUnsafeSlow(found.reduce((sum, { path }) => sum + 6 * path.length + 64, 0));
+  let at = 0;
+  const number = (value: number): void => {
+    let rest = value;
+    for (; rest > 127; rest >>>= 7) bytes[at++] = (rest & 127) | 128;
+    bytes[at++] = rest;
+  };
+  for (const { path, state, isFolder } of found) {
+    const length = Buffer.byteLength(path);
+    const pathField = 1 + sizeOf(length) + length;
+    const item = pathField + (state && 1 + sizeOf(state)) + (isFolder ? 0 : deltaField.length);
+    number(10);
+    number(pathField + 1 + sizeOf(item) + item);
+    const start = at;
+    number(10);
+    number(length);
+    at += bytes.write(path, at);
+    number(18);
+    number(item);
+    bytes.copyWithin(at, start, start + pathField);
+    at += pathField;
+    if (state) {
+      number(16);
+      number(state);
+    }
+    if (!isFolder) at += deltaField.copy(bytes, at);
+  }
+  return bytes.subarray(0, at);
+}
+
+/** How many bytes a number takes. */
+const sizeOf = (value: number): number => (value < 128 ? 1 : 1 + sizeOf(value >>> 7));
 
 export const statusReply = (found: Found[]): ProtoCmdStatus =>
   new StatusReply(found.sort((a, b) => (a.path < b.path ? -1 : 1)));
