@@ -25,19 +25,21 @@ test('what a command has compiled serves its next run, unless it is damaged or f
   };
   try {
     mkdirSync(kept, { recursive: true });
-    const all = run();
-    assert.deepEqual(all, ['main-start', 'workspace', 'workspace-main-shared']);
-    assert.deepEqual(run(), []);
+    const all = ['main-start', 'workspace', 'workspace-main-shared'];
+    const settle = (what: string): void => {
+      for (let i = 0; i < 8; i++) assert.deepEqual(run(), all, what);
+      assert.deepEqual(run(), [], what);
+    };
+    settle('the first runs');
     const damages: Record<string, (bytes: Buffer) => Buffer> = {
       'one byte': (bytes) => bytes.fill(bytes[5000]! ^ 1, 5000, 5001),
       'cut short': (bytes) => bytes.subarray(0, 3000),
-      'another build': (bytes) => bytes.fill('0', bytes.length - 64),
+      'another build': (bytes) => bytes.fill('0', bytes.length - 65, bytes.length - 1),
       nothing: () => Buffer.of(),
     };
     for (const [what, damage] of Object.entries(damages)) {
       for (const name of all) writeFileSync(join(kept, name), damage(readFileSync(join(kept, name))));
-      assert.deepEqual(run(), all, what);
-      assert.deepEqual(run(), [], what);
+      settle(what);
     }
   } finally {
     rmSync(folder, { recursive: true });

@@ -6,7 +6,8 @@ type Parts = Record<string, (module: { exports: object }, use: Use, later: (name
 interface PartFile {
   script: Script;
   kept: string;
-  isKept: boolean;
+  /** How many runs it comes from; 0 when there is none that serves. */
+  runs: number;
 }
 
 /**
@@ -14,49 +15,51 @@ interface PartFile {
  * text becomes the beginning of a bundle, whose `build` changes with any part.
  *
  * Node keeps compiled only what a file needs before it runs. All that a command uses afterwards takes longer to compile
- * than to run, so the first run of each command keeps that for the next ones.
+ * than to run, so it is kept for the next ones. The first few runs of a command add to it: none uses everything, and one
+ * that fails uses little.
  */
 export function startParts(main: string, build: string, require: NodeJS.Require, folder: string): void {
   const { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } = process.getBuiltinModule('node:fs');
   const { constants, Script } = process.getBuiltinModule('node:vm');
   const compiled = `${process.env['NODE_COMPILE_CACHE']}/compiled`;
   const files: PartFile[] = [];
+  const mostRuns = 8;
 
   const load = (file: string): Parts => {
     // What follows the name changes with the part. The second file is the command's own.
     const name = file.replace(/-\w{8}$/, '');
     const kept = files.length < 2 ? `${compiled}/${name}` : `${files[1]!.kept}-${name}`;
-    let cachedData: Buffer | undefined;
+    let [cachedData, runs]: [Buffer | undefined, number] = [undefined, 0];
     try {
       const bytes = readFileSync(kept);
-      const size = (bytes.length - build.length) / 2;
-      const code = bytes.subarray(0, size);
-      const isWhole = code.equals(bytes.subarray(size, -build.length));
-      if (isWhole && bytes.subarray(-build.length).toString() === build) cachedData = code;
+      const end = bytes.length - build.length - 1;
+      const code = bytes.subarray(0, end / 2);
+      const isOurs = bytes.subarray(end, -1).toString() === build;
+      if (isOurs && code.equals(bytes.subarray(end / 2, end))) [cachedData, runs] = [code, bytes.at(-1)!];
     } catch {
       // This is the first run, or nothing can be kept.
     }
     const filename = `${folder}/${file}.cjs`;
     const importModuleDynamically = constants.USE_MAIN_CONTEXT_DEFAULT_LOADER;
     const script = new Script(readFileSync(filename, 'latin1'), { filename, cachedData, importModuleDynamically });
-    files.push({ script, kept, isKept: script.cachedDataRejected === false });
+    files.push({ script, kept, runs: script.cachedDataRejected ? 0 : runs });
     return (script.runInThisContext() as (filename: string) => Parts)(filename);
   };
 
-  const keep = ({ script, kept }: PartFile): void => {
+  const keep = ({ script, kept, runs }: PartFile): void => {
     const draft = `${kept}.${Math.random()}`;
     try {
       mkdirSync(compiled, { recursive: true });
       // Node would run into whatever a disk has done to it. Two copies tell, and no sum is made as quickly.
       const code = script.createCachedData();
-      writeFileSync(draft, Buffer.concat([code, code, Buffer.from(build)]));
+      writeFileSync(draft, Buffer.concat([code, code, Buffer.from(build), Buffer.of(Math.min(runs + 1, mostRuns))]));
       renameSync(draft, kept);
     } catch {
       rmSync(draft, { force: true });
     }
   };
   process.on('exit', () => {
-    if (process.env['NODE_COMPILE_CACHE'] && !files.every(({ isKept }) => isKept)) files.forEach(keep);
+    if (process.env['NODE_COMPILE_CACHE'] && files.some(({ runs }) => runs < mostRuns)) files.forEach(keep);
   });
 
   const parts = load(`${main}-start`);
