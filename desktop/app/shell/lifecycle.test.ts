@@ -71,9 +71,12 @@ test('a later launch is handed to the running program; a dead one gives way, and
 
   const taken: Launch[] = [];
   const launch = (name: string): Launch => ({ argv: [name], cwd: '/ä' });
-  assert.equal(await becomeOnlyInstance(folder, launch('first'), (other) => taken.push(other)), true);
-  assert.equal(await becomeOnlyInstance(folder, launch('second'), () => {}), false);
-  assert.deepEqual(taken, [launch('second')]);
+  const launchHere = (name: string): Promise<boolean> =>
+    becomeOnlyInstance(folder, launch(name), (other) => taken.push(other));
+  // Both wait for the same end.
+  const areOnly = await Promise.all([launchHere('first'), launchHere('second')]);
+  assert.equal(areOnly.filter((isOnly) => isOnly).length, 1);
+  assert.deepEqual(taken, [launch(areOnly[0] ? 'second' : 'first')]);
   rmSync(readlinkSync(join(folder, 'running-in')), { recursive: true });
   rmSync(folder, { recursive: true });
 });

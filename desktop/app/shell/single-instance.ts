@@ -58,7 +58,7 @@ function isOwnFolder(path: string): boolean {
 /** What the running program answers when it has taken a launch. */
 const taken = 'taken';
 
-/** Hands this launch over to a running program; false when none is there, or when it ends instead. */
+/** Hands this launch over to a running program; false when it has ended, or ends instead. */
 async function handOver(socket: string, launch: Launch): Promise<boolean> {
   const connection = connect(socket);
   const late = new Error('The program is running already, but does not answer.');
@@ -68,6 +68,8 @@ async function handOver(socket: string, launch: Launch): Promise<boolean> {
     return (await text(connection)) === taken;
   } catch (error) {
     if (error === late) throw error;
+    // A program that was killed has left it behind. After any other end another one may have taken the place already.
+    if ((error as NodeJS.ErrnoException).syscall === 'connect') rmSync(socket, { force: true });
     return false;
   }
 }
@@ -95,12 +97,13 @@ export async function becomeOnlyInstance(folder: string, launch: Launch, take: T
   const socket = socketOf(folder);
   for (;;) {
     try {
-      (await listen(socket, take)).unref();
+      const server = (await listen(socket, take)).unref();
+      // The next start then finds the place free, and needn't wait to hear that nobody answers.
+      process.once('exit', () => server.close());
       return true;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
     }
     if (await handOver(socket, launch)) return false;
-    rmSync(socket, { force: true }); // left behind by a program that has ended
   }
 }
