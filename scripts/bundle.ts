@@ -32,16 +32,21 @@ export const separatePackages = [
   'yaml',
 ];
 
+/** These take long to make, have nothing but functions for us, and no start needs them at once. */
+const madeLate = ['node:crypto', 'node:fs/promises'];
+
 /** Takes only what a source uses of Node's modules: an import would make all that they have, streams and ciphers too. */
 const takeBuiltIns = (source: string): string =>
-  source.replace(/^import \{([^}]+)\} from '(node:.+)';$/gm, (_, list: string, module: string) => {
-    const taken = `globalThis.process.getBuiltinModule('${module}')`;
-    const names = importedValues(list);
-    // It takes longer to make than all others, has nothing but functions for us, and no start needs them at once.
-    if (module === 'node:crypto')
-      return names.map((name) => `const ${name} = (...args) => ${taken}.${name}(...args);`).join(' ');
-    return `const { ${names.map((name) => name.replace(' as ', ': ')).join(', ')} } = ${taken};`;
-  });
+  source.replace(
+    /^import (?:(\w+)|\{([^}]+)\}) from '(node:.+)';$/gm,
+    (_, whole: string | undefined, list: string, module: string) => {
+      const taken = `globalThis.process.getBuiltinModule('${module}')`;
+      if (whole) return `const ${whole} = ${taken};`;
+      const names = importedValues(list).map((name) => name.split(' as '));
+      if (!madeLate.includes(module)) return `const { ${names.map((name) => name.join(': ')).join(', ')} } = ${taken};`;
+      return names.map(([name, own = name]) => `const ${own} = (...args) => ${taken}.${name}(...args);`).join(' ');
+    },
+  );
 
 export interface Bundle {
   files: { name: string; contents: Uint8Array }[];
@@ -110,11 +115,8 @@ export async function bundle(
     external: [...separatePackages, ...packages],
     plugins: [records, addresses],
   };
-  const entries = [main, ...helpers];
-  const bundles =
-    format === 'cjs'
-      ? await Promise.all(entries.map((entry) => bundleParts(entry, options)))
-      : [await bundleModules(entries, options)];
+  const bundleEntry = { cjs: bundleParts, esm: bundleModules }[format];
+  const bundles = await Promise.all([main, ...helpers].map((entry) => bundleEntry(entry, options)));
   return {
     files: bundles.flatMap(({ files }) => files),
     sources: [...new Set(bundles.flatMap(({ sources }) => sources.map((path) => path.replace(/\?.*/, ''))))].filter(
@@ -123,11 +125,13 @@ export async function bundle(
   };
 }
 
-async function bundleModules(entryPoints: string[], options: BuildOptions): Promise<Bundle> {
+/** What a program imports while it runs is a file of its own, which isn't read before. */
+async function bundleModules(entry: string, options: BuildOptions): Promise<Bundle> {
   const { outputFiles = [], metafile } = await build({
     ...options,
-    entryPoints,
+    entryPoints: [entry],
     format: 'esm',
+    splitting: true,
     outExtension: { '.js': '.mjs' },
     // Packages of the old form ask for modules in theirs.
     banner: { js: "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);" },

@@ -21,6 +21,10 @@ export interface ShellOptions extends BrowserOptions {
   background?: { r: number; g: number; b: number };
   /** Leaves the browser's reload and developer tools to their keys. */
   developer?: boolean;
+}
+
+/** What the program does for its pages. */
+export interface PageService {
   boot(args: string[]): BootRecord;
   calls(window: AppWindow): Partial<Answers<HostCallName>>;
   /** Whether pages may load something from this address. */
@@ -61,11 +65,14 @@ function fulfil(requestId: string, answer: WireAnswer | undefined): Json {
 
 /** The program's windows, drawn by the system's browser. */
 export class DesktopShell extends EventEmitter<{
+  /** A browser is on its way to the first window. */
+  started: [];
   lost: [code: number, complaint: string];
   'all-closed': [exitCode: number];
 }> {
   readonly windows: AppWindow[] = [];
   readonly #options: ShellOptions;
+  readonly #service = Promise.withResolvers<PageService>();
   readonly #files: WireFiles;
   readonly #sessions = new Map<string, Session>();
   #browser: BrowserProcess | undefined;
@@ -88,6 +95,11 @@ export class DesktopShell extends EventEmitter<{
 
   get focusedWindow(): AppWindow | undefined {
     return this.windows.find((window) => window.focused);
+  }
+
+  /** Pages load once this has been called; their windows can be opened before. */
+  serve(service: PageService): void {
+    this.#service.resolve(service);
   }
 
   /** Opens a window and returns it at once, before its page has loaded. */
@@ -185,6 +197,7 @@ export class DesktopShell extends EventEmitter<{
     });
     pipe.tell('Browser.grantPermissions', { permissions });
     void browser.ended.then((code) => this.#browserEnded(browser, code));
+    this.emit('started');
   }
 
   /** A page has come up. The browser holds it, except for the very first one, which may be loading already. */
@@ -193,12 +206,13 @@ export class DesktopShell extends EventEmitter<{
     this.#expected = undefined;
     const { pipe } = this.#browser!;
     const session: Session = { id, targetId, window, secret: randomBytes(24).toString('base64url') };
-    session.bridge = this.#bridge(session);
     this.#sessions.set(id, session);
     window.attach(pipe, targetId, id);
     attached?.();
+    const service = await this.#service.promise;
+    session.bridge = this.#bridge(session, service);
     const setup: PageSetup = {
-      boot: this.#options.boot(window.options.args ?? []),
+      boot: service.boot(window.options.args ?? []),
       secret: session.secret,
       page: this.#options.page,
       syncAddress,
@@ -227,13 +241,13 @@ export class DesktopShell extends EventEmitter<{
     if (result.value.startsWith(`undefined${this.#options.page}`)) pipe.tell('Page.reload', {}, id);
   }
 
-  #bridge(session: Session): PageBridge {
+  #bridge(session: Session, service: PageService): PageBridge {
     const { window } = session;
     return new PageBridge({
-      calls: this.#options.calls(window),
+      calls: service.calls(window),
       files: this.#files,
       post: (message) => window.tell(message),
-      answer: (channel, payload) => this.#options.answer(window, channel, payload),
+      answer: (channel, payload) => service.answer(window, channel, payload),
       methods: { ...pageObjectMethods(window), ...this.#reports(session) },
     });
   }
@@ -297,13 +311,14 @@ export class DesktopShell extends EventEmitter<{
       pipe.tell('Fetch.fulfillRequest', fulfil(requestId, answer), id);
       return;
     }
+    const service = await this.#service.promise;
     const isTop = frameId === session.targetId;
     const allowed =
       resourceType !== 'Document'
-        ? this.#options.allows(request.url)
+        ? service.allows(request.url)
         : isTop
           ? request.url.split('?')[0] === this.#options.page
-          : await this.#options.allowsFrame?.(request.url);
+          : await service.allowsFrame?.(request.url);
     if (allowed) pipe.tell('Fetch.continueRequest', { requestId }, id);
     else if (isTop && resourceType === 'Document' && !session.window.loaded)
       // A window that came up for anything but our page.

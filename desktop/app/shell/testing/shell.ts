@@ -47,6 +47,9 @@ export function startTestShell(options: Partial<ShellOptions> = {}, body = ''): 
     profile: join(folder, 'profile'),
     headless: true,
     page: pathToFileURL(page).href,
+    ...options,
+  });
+  shell.serve({
     boot: (argv) => ({ ...boot, argv }),
     calls: allCalls,
     allows: () => false,
@@ -54,7 +57,6 @@ export function startTestShell(options: Partial<ShellOptions> = {}, body = ''): 
       heard.push([id, channel, ...payload]);
       return payload;
     },
-    ...options,
   });
   return {
     shell,

@@ -1,0 +1,89 @@
+import { manifest } from '../shared/manifest.ts';
+import { allCalls } from '../shell/all-calls.ts';
+import type { DesktopShell } from '../shell/desktop-shell.ts';
+import { startFileThread } from '../shell/file-threads.ts';
+import { forgetfulKeeper, SecretStore } from '../shell/secret-store.ts';
+import { AiRuns } from './ai-runs.ts';
+import { AnthropicKey } from './anthropic-key.ts';
+import { registerAnthropicStreamHandler } from './anthropic-stream-ipc.ts';
+import { ChannelTable } from './channels.ts';
+import { registerClaudeChatHandler } from './claude-chat-ipc.ts';
+import { watchDrives } from './drive-events.ts';
+import { bootRecord, daemonProgram, type HostContext } from './host-context.ts';
+import type { HostLog } from './host-log.ts';
+import type { HostWindows } from './host-windows.ts';
+import { menuChannels } from './menu-actions.ts';
+import { handleOllamaStream } from './ollama-stream.ts';
+import { allowsFrame, filterRequest } from './request-filter.ts';
+import type { ScriptRun } from './script-mode.ts';
+import { smallChannels } from './small-channels.ts';
+import { ThumbnailDaemon } from './thumbnail-daemon.ts';
+import { createUpdater, missingUpdates } from './updater.ts';
+
+interface Needs {
+  context: HostContext;
+  shell: DesktopShell;
+  windows: HostWindows;
+  log: HostLog;
+  run: ScriptRun | null;
+  /** Whether pages draw the frame of their window. */
+  ownFrame: boolean;
+  quit(code?: number): Promise<void>;
+}
+
+/** Does for the windows' pages what they ask of the host; the result ends what runs for them. */
+export function startServices({ context, shell, windows, log, run, ownFrame, quit }: Needs): () => void {
+  const { orvikAppData, isDebugVersion } = context;
+  const underTest = process.env['NODE_ENV'] === 'test';
+  const channels = new ChannelTable();
+  const updater = createUpdater(context, windows.sendToAll, quit);
+  const daemon = new ThumbnailDaemon({ program: daemonProgram(context), log, sendToAll: windows.sendToAll });
+  channels.add({
+    ...windows.handlers,
+    ...smallChannels(log),
+    ...updater.handlers,
+    ...menuChannels({
+      isDebugVersion,
+      windows,
+      focusedWindow: () => shell.focusedWindow,
+      missingUpdates: missingUpdates(context),
+      checkForUpdates: () => updater.checkForUser(),
+      quit,
+    }),
+    'get-td-serverinfo': () => daemon.thumbnailDaemonServerInfo,
+    'close-me': () => quit(),
+  });
+  if (run) channels.add({ 'orvik-script-result': (_, result) => run.finish(result) });
+
+  // AI requests leave from here, so that no page ever holds the key.
+  const secrets = new SecretStore(manifest.productName, underTest ? forgetfulKeeper() : undefined);
+  const anthropicKey = new AnthropicKey(orvikAppData, secrets);
+  anthropicKey.registerAnthropicKeyHandlers(channels);
+  const anthropic = {
+    address: process.env['ORVIK_ANTHROPIC_URL'] || manifest.services.anthropic,
+    key: () => anthropicKey.getDecryptedAnthropicKey(),
+  };
+  const aiRuns = new AiRuns();
+  registerAnthropicStreamHandler(channels, aiRuns, anthropic);
+  registerClaudeChatHandler(channels, aiRuns, anthropic);
+  channels.add({
+    ...aiRuns.handlers,
+    'ollama-stream-start': (window, request) =>
+      aiRuns.relay(window, 'agent-chunk', request.runId, (signal) => handleOllamaStream(request, signal)),
+  });
+
+  shell.serve({
+    boot: (args) => bootRecord(context, args, ownFrame),
+    calls: allCalls,
+    allows: filterRequest,
+    allowsFrame,
+    answer: (window, channel, payload) => channels.answer(window, channel, payload),
+  });
+  if (!underTest && !run) void daemon.start();
+  setTimeout(startFileThread, 5000).unref();
+  const stopDrives = watchDrives(windows.sendToAll);
+  return () => {
+    daemon.kill();
+    stopDrives();
+  };
+}
