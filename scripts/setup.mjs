@@ -62,17 +62,24 @@ function pageSources() {
     if (status.isDirectory()) for (const name of readdirSync(join(root, path)).sort()) add(`${path}/${name}`);
     else if (!/\.(spec|test)\.ts$/.test(path)) hash.update(`${path} ${status.size} ${status.mtimeMs}\n`);
   };
-  const builders = ['angular.json', 'package-lock.json', 'scripts/vendor.ts', 'scripts/environments.ts'];
+  const builders = [
+    'angular.json',
+    'package-lock.json',
+    'scripts/vendor.ts',
+    'scripts/environments.ts',
+    'scripts/join-chunks.ts',
+  ];
   for (const path of ['desktop/ui', 'desktop/app/shared', ...builders]) if (existsSync(join(root, path))) add(path);
   return hash.digest('hex');
 }
 
 /** Runs a program whose output matters only when it fails. */
-function runQuietly(command, args) {
+function runQuietly(command, args, options) {
   const { status, stdout, stderr, error } = spawnSync(command, args, {
     cwd: root,
     encoding: 'utf8',
     maxBuffer: 2 ** 28,
+    ...options,
   });
   if (error) fail(`${command}: ${error.message}`);
   if (status !== 0) fail(`${stdout}${stderr}`);
@@ -85,7 +92,10 @@ export function buildPages({ always = false, quiet = false } = {}) {
   if (!always && read(stamp) === sources && existsSync(join(root, 'desktop/dist/ui/index.html'))) return;
   console.log('Building the pages …');
   if (existsSync(join(root, 'scripts/vendor.ts'))) run(pinnedNode, ['scripts/vendor.ts']);
-  (quiet ? runQuietly : run)(pinnedNode, ['node_modules/@angular/cli/bin/ng.js', 'build']);
+  // Its own way to join what it makes leaves one large file, which takes the browser longer than a few.
+  const env = { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'false' };
+  (quiet ? runQuietly : run)(pinnedNode, ['node_modules/@angular/cli/bin/ng.js', 'build'], { env });
+  run(pinnedNode, ['scripts/join-chunks.ts']);
   mkdirSync(join(root, 'desktop/dist'), { recursive: true });
   writeFileSync(join(root, stamp), sources);
 }

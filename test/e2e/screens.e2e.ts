@@ -97,7 +97,7 @@ test('a person chooses from the keyboard which files are tracked', async () => {
   assert.deepEqual(await barriers(page), []);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Space');
-  await dialog.getByRole('button', { name: 'Track Selected' }).press('Enter');
+  await dialog.getByRole('button', { name: 'Track Selected', disabled: false }).press('Enter');
   assert.equal(await outcome, 'proceeded');
   assert.match(orvik('list', 'tracked', '--workdir', workdir), /^tracked:\n *- art\/cat\.png\s*$/);
 });

@@ -1,6 +1,5 @@
 // The road to the back end: one function for each of its commands, and what becomes of their failures.
-export type { ConnectionOptions } from './arguments.ts';
-export { pathArg } from './arguments.ts';
+export * from './arguments.ts';
 export * from './commands-changelists.ts';
 export * from './commands-clients.ts';
 export * from './commands-connection.ts';
@@ -15,21 +14,11 @@ export * from './error-texts.ts';
 export * from './errors.ts';
 export * from './executable.ts';
 export * from './kinds.ts';
-export { setLauncher } from './launcher.ts';
-export type { Launcher, RunEnd, RunListener, RunSettings } from './launcher.ts';
-export { nameOf } from './name-of.ts';
+export * from './launcher.ts';
+export * from './name-of.ts';
 export * from './run-command.ts';
-export { setRunListener, type RunEvent } from './run-events.ts';
-export { NoResponseError, runStreaming, type StreamLine } from './run-streaming.ts';
+export * from './run-events.ts';
+export * from './run-streaming.ts';
 export * from './slices.ts';
 export * from './status.ts';
-export {
-  makeVersionItemModel,
-  mapVersionComparison,
-  VersionItemModel,
-  VersionModel,
-  VersionReference,
-  VersionSummary,
-  type VersionComparison,
-  type VersionItemPair,
-} from './version-models.ts';
+export * from './version-models.ts';

@@ -2,7 +2,7 @@ export * from './connection-state.ts';
 export * from './connection/connection-details.ts';
 export * from './connection/connection.service.ts';
 export * from './connection/server-call.ts';
-export { NoticeComponent } from './dialog-parts/notice.component.ts';
+export * from './dialog-parts/notice.component.ts';
 export * from './provide-connection.ts';
 export * from './recovery/session-recovery.service.ts';
 export * from './recovery/session-remedy.ts';

@@ -1,5 +1,5 @@
-export { CreateWorkspaceMode } from './create-workspace-model.ts';
+export * from './create-workspace-model.ts';
 export * from './create-workspace-state.ts';
 export * from './create-workspace-ui-flow.service.ts';
 export * from './provide-create-workspace.ts';
-export { StoreCreation } from './store-creation.ts';
+export * from './store-creation.ts';

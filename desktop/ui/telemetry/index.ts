@@ -1,5 +1,5 @@
-export { AnalyticsClient } from './analytics-client.ts';
-export { CrashReportClient } from './crash-report-client.ts';
+export * from './analytics-client.ts';
+export * from './crash-report-client.ts';
 export * from './provide-telemetry.ts';
 export * from './telemetry-events.ts';
 export * from './telemetry.service.ts';

@@ -1,6 +1,6 @@
 export * from './experiments/experiment-cards.ts';
 export * from './experiments/experiment-tree.ts';
-export { ExperimentToolbarComponent } from './experiments/experiment-toolbar.component.ts';
+export * from './experiments/experiment-toolbar.component.ts';
 export * from './experiments/experiments-ui-flow.service.ts';
 export * from './experiments/experiments.service.ts';
 export * from './flows/ovk-workspace-ui-flow.service.ts';
@@ -9,7 +9,7 @@ export * from './provide-versions.ts';
 export * from './real-changes.ts';
 export * from './storage/xq-storage-ui-flow.service.ts';
 export * from './store/ovk-workspace.service.ts';
-export { StatusScanMode } from './store/status-scans.ts';
+export * from './store/status-scans.ts';
 export type { CreatedVersion, RestoredVersion } from './store/store-events.ts';
 export * from './store/workspace-state.ts';
 export * from './store/workspace-store-record.ts';

@@ -25,7 +25,7 @@ export * from './keep-place.ts';
 export * from './layout-switch.component.ts';
 export * from './multi-selection.ts';
 export * from './needs.ts';
-export { onceFree } from './once-free.ts';
+export * from './once-free.ts';
 export * from './orvik-mark.ts';
 export * from './provide-widgets.ts';
 export * from './scroll-into-view.ts';

@@ -1,2 +1,2 @@
-export { type DirChangeEvent, FileWatcherService } from './file-watcher.service.ts';
+export * from './file-watcher.service.ts';
 export * from './load-project-view.ts';

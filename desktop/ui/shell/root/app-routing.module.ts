@@ -3,6 +3,7 @@ import { RouterModule, type LoadChildren, type Routes } from '@angular/router';
 import { loadProjectView } from '../../workspace/index.ts';
 import { LayoutComponent } from '../frame/layout.component.ts';
 import { ErrorScreenComponent } from '../welcome/error-screen.component.ts';
+import { WelcomeModule } from '../welcome/welcome.module.ts';
 
 /** A screen inside the frame. Each path has a frame of its own, so changing between them builds it anew. */
 const framed = (path: string, loadChildren: LoadChildren): Routes[number] => ({
@@ -12,7 +13,7 @@ const framed = (path: string, loadChildren: LoadChildren): Routes[number] => ({
 });
 
 export const routes: Routes = [
-  { ...framed('', () => import('../welcome/welcome.module.ts').then((m) => m.WelcomeModule)), pathMatch: 'full' },
+  { ...framed('', () => WelcomeModule), pathMatch: 'full' },
   // Never loaded late: the screen that reports failures depends on nothing that can fail.
   { path: 'error', component: ErrorScreenComponent },
   framed('releasenotes', () => import('../screens/release-notes.module.ts').then((m) => m.ReleaseNotesModule)),

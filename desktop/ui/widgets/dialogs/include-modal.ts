@@ -219,6 +219,8 @@ export class IncludeModalComponent {
     if (top < shown) viewport.scrollToOffset(top);
     else if (top + ITEM_HEIGHT_PX > shown + room) viewport.scrollToOffset(top + ITEM_HEIGHT_PX - room);
     this.focusWanted = true;
+    // At once where it can be: who types fast may be somewhere else by the next frame.
+    this.giveFocus();
   }
 
   /** A row beyond the old edge is drawn some frames later; only then can it take the keyboard. */
