@@ -99,9 +99,10 @@ static void *run(void *given) {
 
 static void run_together(struct work *work) {
   pthread_t helpers[MOST_THREADS];
-  size_t started = 0, wanted = work->count / work->for_a_thread, others = sysconf(_SC_NPROCESSORS_ONLN) - 1;
-  if (wanted > others) wanted = others;
+  size_t started = 0, wanted = work->count / work->for_a_thread;
   if (wanted > MOST_THREADS) wanted = MOST_THREADS;
+  /* The system has to look this up, which takes as long as some files. */
+  if (wanted && wanted >= (size_t)sysconf(_SC_NPROCESSORS_ONLN)) wanted = sysconf(_SC_NPROCESSORS_ONLN) - 1;
   while (started < wanted && !pthread_create(&helpers[started], NULL, run, work)) started++;
   run(work);
   while (started) pthread_join(helpers[--started], NULL);

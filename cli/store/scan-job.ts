@@ -18,6 +18,8 @@ export interface ScanSetting {
   /** Whether the last scan was made with the same versions, and with the same rules. */
   sameVersions: boolean;
   sameRules: boolean;
+  /** Folders that were looked at already, and are as the last scan saw them. */
+  unchanged: ReadonlySet<string>;
   /** Whether tracked files without a change are of interest. */
   untouched: boolean;
   /** The folders of which something was learned since, and for each of them a text with it. */
@@ -103,18 +105,25 @@ export function start(setting: ScanSetting, isHelper: boolean): Jobs {
   };
 }
 
-function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], mayEnter: boolean): Scanned {
+/** What the last scan saw of a folder, if that still holds. */
+function stillSeen(comparison: Comparison, setting: ScanSetting, last: Seen, mayEnter: boolean): Seen | undefined {
+  const { path } = last;
+  if (setting.unchanged.has(path)) return last;
   const { head, stage, reader, root } = comparison;
+  const sameVersions =
+    setting.sameVersions ||
+    (reader.folderHash(head, path) === last.head && reader.folderHash(stage, path) === last.stage);
+  const isKnown = setting.sameRules && sameVersions && !setting.learned.folders.has(path);
+  return isKnown ? seenAgain(root, last, mayEnter) : undefined;
+}
+
+function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], mayEnter: boolean): Scanned {
   const found: Found[] = [];
   const left: string[] = [];
   const now: Seen[] = [];
   for (const last of known) {
     const { path } = last;
-    const sameVersions =
-      setting.sameVersions ||
-      (reader.folderHash(head, path) === last.head && reader.folderHash(stage, path) === last.stage);
-    const isKnown = setting.sameRules && sameVersions && !setting.learned.folders.has(path);
-    const same = isKnown ? seenAgain(root, last, mayEnter) : undefined;
+    const same = stillSeen(comparison, setting, last, mayEnter);
     if (same) {
       now.push(same);
       collect(same, setting.untouched, found);

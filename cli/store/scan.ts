@@ -111,6 +111,7 @@ function settingFor(
     ...scope,
     sameVersions: cache?.head === versions.head && cache.stage === versions.stage,
     sameRules: cache?.rules === rules && !scope.everything,
+    unchanged: new Set(),
     learned: {
       folders: new Map([...learned.keys()].map((path, i) => [path, i])),
       texts: tasksOf([...learned.values()].map((names) => JSON.stringify([...names]))),
@@ -126,10 +127,12 @@ interface Outcome {
 }
 
 /** Nothing when what the last scan has left is damaged. */
-async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
+async function scanAgain(given: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
   const { texts } = cache;
+  const unchanged = unchangedFolders(given, cache);
+  const setting = { ...given, unchanged };
   const parts: (Scanned | undefined)[] = texts.map(() => nothingNew);
-  const isSettled = settledTexts(setting, cache);
+  const isSettled = texts.map(({ folders }) => folders.every((each) => unchanged.has(each)));
   const all = texts.map((_, i) => i);
   const tasks = {
     again: all.filter((i) => !isSettled[i]),
@@ -159,21 +162,14 @@ async function scanAgain(setting: ScanSetting, cache: ScanCache): Promise<Outcom
 
 const nothingNew: Scanned = { found: { paths: '', marks: [] }, left: [], folders: undefined };
 
-/** Whether each text of the last scan still holds as it is, as far as the prints of its folders can tell. */
-function settledTexts(setting: ScanSetting, cache: ScanCache): boolean[] {
-  const { texts } = cache;
+/** The folders that are as the last scan saw them, as far as their prints can tell. */
+function unchangedFolders(setting: ScanSetting, cache: ScanCache): Set<string> {
   const changed = setting.sameRules && changedSince(setting, cache);
-  if (!changed) return texts.map(() => false);
-  const now = folderPrints(
-    setting.root,
-    texts.flatMap(({ folders }) => folders),
-  );
-  let next = 0;
-  return texts.map(({ folders, prints }) => {
-    const first = next;
-    next += folders.length;
-    return prints.every((print, i) => print && print === now[first + i] && !changed.has(folders[i]!));
-  });
+  if (!changed) return new Set();
+  const folders = cache.texts.flatMap((text) => text.folders);
+  const prints = cache.texts.flatMap((text) => text.prints);
+  const now = folderPrints(setting.root, folders);
+  return new Set(folders.filter((folder, i) => prints[i] && prints[i] === now[i] && !changed.has(folder)));
 }
 
 /** The folders that versions or commands have changed since the last scan; nothing when nobody knows any more. */
