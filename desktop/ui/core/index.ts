@@ -78,6 +78,7 @@ export * from './text/app-version.ts';
 export * from './text/colour-text.ts';
 export * from './text/escape-markup.ts';
 export * from './text/format.ts';
+export * from './text/in-order.ts';
 export * from './text/random-name-words.ts';
 export * from './text/random-version-name.ts';
 export * from './text/selection-words.ts';

@@ -1,4 +1,4 @@
-const byLocale = new Intl.Collator();
+import { compareTexts } from '../text/in-order.ts';
 
 /** How many entries a snapshot lists at most. */
 export const MOST_ENTRIES = 1024;
@@ -18,6 +18,6 @@ export function tellingFirst<T>(
     if (matters(entry)) telling.push(entry);
     else if (others.length < MOST_ENTRIES) others.push(entry);
   }
-  const byPath = (a: T, b: T) => byLocale.compare(pathOf(a), pathOf(b));
+  const byPath = (a: T, b: T) => compareTexts(pathOf(a), pathOf(b));
   return [...telling.sort(byPath), ...others.sort(byPath)].slice(0, MOST_ENTRIES);
 }

@@ -9,6 +9,7 @@ import { DirListFlags, listDir } from '../files/list-dir.ts';
 import { basename, joinPath, tidyPath, parentPath, resolvePath } from '../files/paths.ts';
 import { sanitizeAddress } from '../navigation/disk-navigation.ts';
 import { DialogFrameComponent } from './dialog-frame.component.ts';
+import { compareNumbered } from '../text/in-order.ts';
 import { AppButtonComponent } from './orvik-button.component.ts';
 
 export interface FolderPickerData {
@@ -18,11 +19,9 @@ export interface FolderPickerData {
   mayCreate: boolean;
 }
 
-const byName = new Intl.Collator(undefined, { numeric: true });
-
 async function foldersIn(folder: string): Promise<string[]> {
   const folders = await listDir(folder, DirListFlags.DIRS);
-  return folders.map(({ absPath }) => absPath).sort((a, b) => byName.compare(basename(a), basename(b)));
+  return folders.map(({ absPath }) => absPath).sort((a, b) => compareNumbered(basename(a), basename(b)));
 }
 
 /** Chooses a folder on systems that have no dialog for it: one walks into the folder and takes it. */

@@ -1,3 +1,4 @@
+import { compareNumbered } from '../../core/index.ts';
 import type { ProtoCmdListExperiment } from '../../schema/index.ts';
 
 /** The id under which the back end reports the main line of work. */
@@ -10,8 +11,6 @@ export interface ExperimentTreeNode {
   depth: number;
   children: ExperimentTreeNode[];
 }
-
-const byLabel = new Intl.Collator(undefined, { numeric: true });
 
 /** Main with everything below it, or nothing when Main is not in the list. */
 export function buildExperimentTree(experiments: ProtoCmdListExperiment[]): ExperimentTreeNode[] {
@@ -32,7 +31,7 @@ export function buildExperimentTree(experiments: ProtoCmdListExperiment[]): Expe
 
 function arrange(node: ExperimentTreeNode, depth: number): void {
   node.depth = depth;
-  node.children.sort((a, b) => byLabel.compare(a.experiment.getLabel(), b.experiment.getLabel()));
+  node.children.sort((a, b) => compareNumbered(a.experiment.getLabel(), b.experiment.getLabel()));
   for (const child of node.children) arrange(child, depth + 1);
 }
 

@@ -1,3 +1,4 @@
+import { compareTexts } from '../../core/index.ts';
 import type { VersionComparison } from '../../backend/index.ts';
 import type { FileRow } from '../../widgets/index.ts';
 import type { ExperimentTreeNode } from './experiment-tree.ts';
@@ -31,8 +32,6 @@ export function matchesFilter(
   return has(experiment.getLabel(), wanted) || has(experiment.getDescription(), wanted);
 }
 
-const byPath = new Intl.Collator();
-
 /** What an experiment changes in Main. A renamed file goes by its new path. */
 export function buildExperimentDiffRows({ added, modified, removed, renamed }: VersionComparison): FileRow[] {
   const rows = (change: FileRow['change'], items: readonly { path: string }[]): FileRow[] =>
@@ -41,5 +40,5 @@ export function buildExperimentDiffRows({ added, modified, removed, renamed }: V
     ...rows('added', added),
     ...rows('modified', [...modified, ...renamed.map(({ to }) => to)]),
     ...rows('deleted', removed),
-  ].sort((a, b) => byPath.compare(a.path, b.path));
+  ].sort((a, b) => compareTexts(a.path, b.path));
 }

@@ -1,5 +1,5 @@
 import type { VersionComparison, VersionItemModel } from '../../backend/index.ts';
-import { dateTimeFormatter, formatBytes, PreviewType, previewTypeOf } from '../../core/index.ts';
+import { compareTexts, dateTimeFormatter, formatBytes, PreviewType, previewTypeOf } from '../../core/index.ts';
 import {
   changeBadge,
   type ChangeKind,
@@ -76,8 +76,6 @@ export const parentEntry: VersionViewItem = {
   sysStats: { size: 0, mtime: 0, sizeStr: '', mtimeStr: '' },
 };
 
-const { compare } = new Intl.Collator();
-
 /** One folder of the version: the way up, then folders, then files. */
 export function buildUnfilteredFileView(
   folder: string,
@@ -85,7 +83,7 @@ export function buildUnfilteredFileView(
   kinds: ReadonlyMap<string, StatusKind>,
 ): VersionViewItem[] {
   const items = children
-    .toSorted((a, b) => Number(b.isDir) - Number(a.isDir) || compare(a.basename, b.basename))
+    .toSorted((a, b) => Number(b.isDir) - Number(a.isDir) || compareTexts(a.basename, b.basename))
     .map((item) => {
       const kind = kinds.get(item.path);
       return itemOf(item, item.basename, kind && changeBadge(kind));

@@ -1,3 +1,4 @@
+import { compareTexts } from '../../core/index.ts';
 import {
   isStatusDeleted,
   isStatusDir,
@@ -18,8 +19,6 @@ function changeOf(item: ProtoStatusItem): FileRow['change'] | undefined {
   return isStatusDeleted(item) ? 'deleted' : undefined;
 }
 
-const { compare } = new Intl.Collator();
-
 /** The changed files of a workspace, in the order of their paths. */
 export function* listChangedFiles(statusItems: ReadonlyMap<string, ProtoStatusItem>): SlicedWork<readonly FileRow[]> {
   const files: FileRow[] = [];
@@ -29,5 +28,5 @@ export function* listChangedFiles(statusItems: ReadonlyMap<string, ProtoStatusIt
     if (change) files.push({ path, change });
     if (++seen % 1000 === 0) yield;
   }
-  return yield* sortedInSlices(files, (a, b) => compare(a.path, b.path));
+  return yield* sortedInSlices(files, (a, b) => compareTexts(a.path, b.path));
 }
