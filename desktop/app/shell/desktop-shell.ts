@@ -5,6 +5,7 @@ import type { Answers } from './answers.ts';
 import { AppWindow, type Rect, type WindowOptions } from './app-window.ts';
 import { BrowserProcess, type BrowserOptions } from './browser-process.ts';
 import type { Json } from './devtools-pipe.ts';
+import type { FirstQuestions } from './first-questions.ts';
 import { PageBridge, type PageBridgeNeeds } from './page-bridge.ts';
 import { pageObjectMethods } from './page-objects.ts';
 import { pageScript } from './page/page-host.ts';
@@ -33,6 +34,8 @@ export interface PageService {
   allowsFrame?(address: string): Promise<boolean>;
   /** What the program does with a page's message; the result is the answer to a request. */
   answer(window: AppWindow, channel: string, payload: unknown[]): unknown;
+  /** Answers much of what the first page asks as it starts. Later ones could hear what another window has changed since. */
+  firstQuestions?: FirstQuestions | undefined;
 }
 
 /** A window's page as the browser knows it, with its road to the host. */
@@ -218,6 +221,7 @@ export class DesktopShell extends EventEmitter<{
       syncAddress,
       developer: !!this.#options.developer,
       frameless: this.#options.display && (this.#options.minimum ?? { width: 1, height: 1 }),
+      foretold: window.id === 1 ? service.firstQuestions?.answer() : undefined,
     };
     const patterns = [{ urlPattern: 'http*' }, { urlPattern: '*', resourceType: 'Document' }];
     const prepared = Promise.all([
@@ -248,7 +252,11 @@ export class DesktopShell extends EventEmitter<{
       files: this.#files,
       post: (message) => window.tell(message),
       answer: (channel, payload) => service.answer(window, channel, payload),
-      methods: { ...pageObjectMethods(window), ...this.#reports(session) },
+      methods: {
+        ...pageObjectMethods(window),
+        ...this.#reports(session),
+        asked: (questions: string[]) => service.firstQuestions?.keep(questions),
+      },
     });
   }
 

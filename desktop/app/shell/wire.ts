@@ -1,6 +1,16 @@
 // What a page and its host exchange below the calls of the bridge.
 import type { BootRecord, ProcessEnd } from '../shared/bridge.ts';
 
+/** What the host has answered before it was asked. It holds as long as the page does nothing but ask. */
+export interface Foretold {
+  /** The calls that are questions. */
+  methods: string[];
+  /** By the JSON text of each question. */
+  answers: Record<string, WireAnswer>;
+  /** A moment by the clock of this machine. */
+  until: number;
+}
+
 /** What the page's side of the bridge is made from. */
 export interface PageSetup {
   boot: BootRecord;
@@ -14,6 +24,7 @@ export interface PageSetup {
   developer: boolean;
   /** The page draws the window's frame, which gets no smaller than this. */
   frameless?: { width: number; height: number };
+  foretold?: Foretold;
 }
 
 /** Page to host: the number of the awaited answer (0: none), then what to do. */

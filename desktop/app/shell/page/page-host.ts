@@ -20,7 +20,10 @@ interface Helpers {
  * Builds the page's side of the bridge. The host sends this function's own text into the page, before the page's
  * first script: it can use nothing but its arguments and the browser.
  */
-function installPageHost({ boot, secret, page, syncAddress, developer, frameless }: PageSetup, helpers: Helpers): void {
+function installPageHost(
+  { boot, secret, page, syncAddress, developer, frameless, foretold }: PageSetup,
+  helpers: Helpers,
+): void {
   if (window !== window.top || location.href.split(/[?#]/)[0] !== page) return;
   const toHost = globalThis.__toHost!;
   delete globalThis.__toHost;
@@ -32,11 +35,13 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
   const channels = new Map<string, Set<(...payload: unknown[]) => void>>();
   const unheard = new Map<string, unknown[][]>();
 
-  const message = (answer: number, method: string, args: unknown[]): string => {
+  const textOf = (method: string, args: unknown[]): string => {
     // JSON would turn an argument that was left out into null.
     const given = args.slice(0, args.findLastIndex((argument) => argument !== undefined) + 1);
-    return secret + JSON.stringify([answer, method, ...given]);
+    return JSON.stringify([method, ...given]);
   };
+  const message = (answer: number, method: string, args: unknown[]): string =>
+    `${secret}[${answer},${textOf(method, args).slice(1)}`;
   const tell = (method: string, ...args: unknown[]): void => toHost(message(0, method, args));
   /** The browser holds the page while it takes a message, so a large one goes in parts. */
   const largestPart = 2 ** 18;
@@ -48,13 +53,31 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
     }
     tell('whole', number);
   };
-  const ask = (method: string, ...args: unknown[]): Promise<unknown> =>
-    new Promise((resolve, reject) => {
-      waiting.set(++lastNumber, { resolve, reject });
-      void send(lastNumber, message(lastNumber, method, args));
-    });
+
+  /** All questions so far, until the page does more than ask. */
+  const asked = new Set<string>();
+  let isOnlyAsking = foretold !== undefined;
+  const foresee = (method: string, args: unknown[]): WireAnswer | undefined => {
+    // What the program is told or tells changes no file.
+    if (!isOnlyAsking || method === 'invoke') return undefined;
+    if (foretold!.methods.includes(method) && Date.now() < foretold!.until) {
+      const question = textOf(method, args);
+      asked.add(question);
+      return foretold!.answers[question];
+    }
+    isOnlyAsking = false;
+    tell('asked', [...asked]);
+    return undefined;
+  };
 
   const failure = ({ message, ...details }: WireError): Error => Object.assign(new Error(message), details);
+  const ask = (method: string, ...args: unknown[]): Promise<unknown> =>
+    new Promise((resolve, reject) => {
+      const known = foresee(method, args);
+      if (known) return 'error' in known ? reject(failure(known.error)) : resolve((known as { value: unknown }).value);
+      waiting.set(++lastNumber, { resolve, reject });
+      return void send(lastNumber, message(lastNumber, method, args));
+    });
 
   const load = (type: 'blob' | 'text', { file, temporary }: WireFile): Promise<unknown> =>
     new Promise((resolve, reject) => {
@@ -88,7 +111,7 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
     return request.responseText;
   };
   const askSync = (method: string, ...args: unknown[]): unknown => {
-    const answer = JSON.parse(requestSync('POST', syncAddress, message(0, method, args)));
+    const answer = foresee(method, args) ?? JSON.parse(requestSync('POST', syncAddress, message(0, method, args)));
     if ('error' in answer) throw failure(answer.error);
     if (!('file' in answer)) return answer.value;
     const text = requestSync('GET', answer.file);
