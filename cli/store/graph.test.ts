@@ -75,3 +75,20 @@ test('a drawing can begin at a version, and takes nothing but colours for colour
   for (const option of ['--head-color', '--track-specific-colors'])
     assert.match(await workspace.failure('render', 'graph', option, 'main;"/><script/>'), /is no colour/);
 });
+
+test('versions below each other have one line, and a dot each but for the current one', async () => {
+  using workspace = await Workspace.make();
+  const hashes: string[] = [];
+  for (const file of ['1', '2', '3', '4', '5']) {
+    workspace.write({ file });
+    hashes.push(await workspace.save(file));
+  }
+  await workspace.run('restore', 'version', hashes[2]!);
+  const options = ['--pl', '16', '--pt', '34', '--gap-y', '68', '--encode', 'svg'];
+  const { graph } = await workspace.run('render', 'graph', ...options);
+  assert.deepEqual(
+    [...graph.matchAll(/ d="([^"]*)"/g)].map(([, path]) => path),
+    ['M16 34V306', 'M16 34V102.01M16 238V306.01'],
+  );
+  assert.match(graph, /stroke-dasharray="0 68".*<circle cx="16" cy="170"/);
+});

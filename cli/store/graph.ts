@@ -2,7 +2,7 @@ import { type ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schem
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { writeRecords, type Field } from './many-versions.ts';
-import { mainId, openStore, readState, type Experiment, type Reference, type State } from './state.ts';
+import { mainId, openStore, readState, type Experiment, type State } from './state.ts';
 import { activeExperiment, findVersion, primaryName, referencesOf, timelineIn } from './timeline.ts';
 import type { VersionRows } from './version-rows.ts';
 
@@ -65,6 +65,8 @@ interface Timeline {
   versions: number[];
   /** The line that each of them belongs to. */
   lines: Line[];
+  /** The row of the version before each of them; -1 where it isn't shown. */
+  before: Int32Array;
 }
 
 /** Its versions are written already: there may be thousands. */
@@ -93,7 +95,7 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   const newest = input.from ? all.versions.indexOf(store.get(findVersion(state, input.from).hash)!) : 0;
   if (newest < 0) throw new Failure('refused', 'This version belongs to another experiment.');
   const end = newest + numberOf(input['max-versions'], all.versions.length);
-  const shown: Timeline = { versions: all.versions.slice(newest, end), lines: all.lines.slice(newest, end) };
+  const shown = newest || end < all.versions.length ? cut(store, all, newest, end) : all;
   if (!shown.versions.length) return new ProtoGraphStructure();
   const measures: Measures = {
     maxWidth: numberOf(input['max-w'], Infinity),
@@ -118,7 +120,7 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
     lines: colorsByName(input['track-specific-colors']),
     head: checkColor(input['head-color'] ?? (input.theme === 'light' ? 'black' : 'white')),
   };
-  const picture = draw(store, shown, measures, store.get(state.head.hash), colors);
+  const picture = draw(shown, measures, store.get(state.head.hash), colors);
   const [name, lane, row] = lineFields(shown.lines);
   const reply = new GraphReply(
     writeRecords(58, shown.versions.length, [
@@ -133,9 +135,16 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
     encoding,
     graph: encoding === 'svg' ? picture : btoa(picture),
     head: state.head.hash,
-    rightmostlane: shown.lines.reduce((most, { lane }) => Math.max(most, lane), 0),
+    rightmostlane: rightmost(shown),
   });
 }
+
+function cut(store: VersionRows, all: Timeline, newest: number, end: number): Timeline {
+  const versions = all.versions.slice(newest, end);
+  return { versions, lines: all.lines.slice(newest, end), before: store.before(versions) };
+}
+
+const rightmost = ({ lines }: Timeline): number => lines.reduce((most, { lane }) => Math.max(most, lane), 0);
 
 /** What the record of each version says of the line that it belongs to: its name, and where the drawing has it. */
 function lineFields(lines: readonly Line[]): [name: Field, lane: Field, row: Field] {
@@ -188,8 +197,13 @@ function colorsByName(text: string | undefined): Map<string, string> {
 /** Sorts the versions into lines and gives each line a lane: the experiment's own line the first one. */
 function placeVersions(store: VersionRows, state: State, experiment: Experiment): Timeline {
   const versions = timelineIn(store, state, experiment);
+  const before = store.before(versions);
   const primary = primaryName(experiment);
-  const found = linesOf(store, versions, primary, referencesOf(state, experiment.id));
+  const references = referencesOf(state, experiment.id).map(({ name, hash }) => ({
+    name,
+    row: versions.indexOf(store.get(hash)!),
+  }));
+  const found = linesOf(before, primary, references);
   const lines: Line[] = [];
   // Which lanes are taken, and which of them become free in each row. The first one is never given away.
   const taken = new Uint8Array(found.length + 1).fill(1, 0, 1);
@@ -206,18 +220,12 @@ function placeVersions(store: VersionRows, state: State, experiment: Experiment)
     }
     rows.forEach((each) => (lines[each] = line));
   }
-  return { versions, lines };
+  return { versions, lines, before };
 }
 
 /** Each version belongs to the first line that reaches it: that of the experiment, then those of other references. */
-function linesOf(
-  store: VersionRows,
-  versions: readonly number[],
-  primary: string,
-  references: readonly Reference[],
-): Line[] {
-  const before = store.before(versions);
-  const placed = new Uint8Array(versions.length);
+function linesOf(before: Int32Array, primary: string, references: { name: string; row: number }[]): Line[] {
+  const placed = new Uint8Array(before.length);
   const lines: Line[] = [];
   const follow = (name: string, start: number): void => {
     const rows: number[] = [];
@@ -229,11 +237,10 @@ function linesOf(
     if (rows.length) lines.push({ name, lane: 0, rows, end: at < 0 ? rows.at(-1)! : at });
   };
   references
-    .map(({ name, hash }) => ({ name, row: versions.indexOf(store.get(hash)!) }))
     .sort((a, b) => Number(b.name === primary) - Number(a.name === primary) || a.row - b.row)
     .forEach(({ name, row }) => follow(name, row));
   // Versions that no reference leads to any more hang together as well.
-  for (let row = 0; row < versions.length; row++) if (!placed[row]) follow('', row);
+  for (let row = 0; row < before.length; row++) if (!placed[row]) follow('', row);
   return lines;
 }
 
@@ -248,15 +255,9 @@ function colorOf({ id, properties }: Experiment): string {
 /** So many rows share an element: a window stands still over thousands of them, and draws one for all again and again. */
 const rowsTogether = 100;
 
-function draw(
-  store: VersionRows,
-  { versions, lines }: Timeline,
-  measures: Measures,
-  head: number | undefined,
-  colors: Colors,
-): string {
+function draw(timeline: Timeline, measures: Measures, head: number | undefined, colors: Colors): string {
+  const { versions, lines, before } = timeline;
   const { maxWidth, maxHeight, left, top, gapX, gapY, radius, line } = measures;
-  const before = store.before(versions);
   const x = (row: number): number => left + lines[row]!.lane * gapX;
   const y = (row: number): number => top + row * gapY;
   const [main = '', ...others] = colors.lanes;
@@ -276,10 +277,19 @@ function draw(
     return `${start}V${toY - gapY * 0.65}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
   };
   const current = versions.indexOf(head!);
-  // With round ends, a line of next to no length is a dot.
-  const dotAt = (row: number): string => (row === current ? '' : `M${x(row)} ${y(row)}h.01`);
+  const isDot = (row: number, lane: number): boolean => row !== current && lines[row]?.lane === lane;
+  // With round ends, a dash of no length is a dot. Those of versions that stand below each other are one line.
+  const dotAt = (row: number, i: number, group: readonly number[]): string => {
+    if (row === current) return '';
+    const { lane } = lines[row]!;
+    const start = group[i - 1] === row - 1 && isDot(row - 1, lane) ? '' : `M${x(row)} ${y(row)}`;
+    if (group[i + 1] === row + 1 && isDot(row + 1, lane)) return start;
+    return start ? `${start}h.01` : `V${y(row) + 0.01}`;
+  };
   // Side lines first, so that the main line and all versions lie on top.
-  const order = versions.map((_, row) => row).sort((a, b) => lines[b]!.lane - lines[a]!.lane);
+  const order = versions.map((_, row) => row);
+  const lanes = rightmost(timeline);
+  if (lanes) order.sort((a, b) => lines[b]!.lane - lines[a]!.lane);
   const known = [...new Set(lines.map(color))];
   const groups = Map.groupBy(order, (row) => {
     const part = Math.floor(row / rowsTogether);
@@ -289,12 +299,12 @@ function draw(
     [...groups.values()]
       .map((group) => `<path stroke="${color(lines[group[0]!]!)}" d="${group.map(part).join('')}"/>`)
       .join('');
-  const dots = `<g stroke-width="${2 * radius}" stroke-linecap="round">${paths(dotAt)}</g>`;
+  const dots = `<g stroke-width="${2 * radius}" stroke-linecap="round" stroke-dasharray="0 ${gapY}">${paths(dotAt)}</g>`;
   const marked =
     current < 0
       ? ''
       : `<circle cx="${x(current)}" cy="${y(current)}" r="${radius}" fill="${color(lines[current]!)}" style="stroke:${colors.head}"/>`;
-  const width = Math.min(versions.reduce((most, _, row) => Math.max(most, x(row)), 0) + radius + line + 1, maxWidth);
+  const width = Math.min(left + lanes * gapX + radius + line + 1, maxWidth);
   const height = Math.min(y(versions.length - 1) + gapY / 2, maxHeight);
   const size = `width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"`;
   return `<svg xmlns="http://www.w3.org/2000/svg" ${size} fill="none" stroke-width="${line}">${paths(lineFrom)}${dots}${marked}</svg>`;
