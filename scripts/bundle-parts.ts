@@ -38,8 +38,8 @@ export async function bundleParts(entry: string, options: BuildOptions): Promise
     files.set(file, [...(files.get(file) ?? []), `"./${part}"(module,require,later){${own}}`]);
   }
   const texts = Array.from(files, ([name, parts]) => [name, `__filename=>({${parts.join(',\n')}})`]);
-  const hash = createHash('sha256').update(texts.join()).digest('hex');
   const { code } = await transform(startParts.toString(), form);
+  const hash = createHash('sha256').update(texts.join()).update(code).digest('hex');
   texts.push([main, `${code}startParts('${main}','${hash}',require,__dirname);`]);
   return {
     files: texts.map(([name, text]) => ({ name: `${name}.cjs`, contents: Buffer.from(text!) })),

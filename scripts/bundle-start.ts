@@ -59,7 +59,9 @@ export function startParts(main: string, build: string, require: NodeJS.Require,
     }
   };
   process.on('exit', () => {
-    if (process.env['NODE_COMPILE_CACHE'] && files.some(({ runs }) => runs < mostRuns)) files.forEach(keep);
+    // Node forgets what a long run has compiled and not used again, so such a run has less to keep.
+    const isShort = process.cpuUsage().user < 400_000;
+    if (process.env['NODE_COMPILE_CACHE'] && isShort && files.some(({ runs }) => runs < mostRuns)) files.forEach(keep);
   });
 
   const parts = load(`${main}-start`);
