@@ -109,10 +109,11 @@ class Person {
       }
     }
     this.base = { ...server };
-    // A file that was only taken away comes back with newer changes.
-    for (const path of paths)
-      if (path in this.own && this.own[path] === undefined && existsSync(join(this.workspace.root, path)))
-        delete this.own[path];
+    // A file that was only taken away comes back with newer changes. One that others have deleted too is nobody's any more.
+    for (const path of paths) {
+      const isSettled = !(path in server) || existsSync(join(this.workspace.root, path));
+      if (path in this.own && this.own[path] === undefined && isSettled) delete this.own[path];
+    }
   }
 }
 
