@@ -5,10 +5,17 @@ import { host, plugInBackEnd, scriptPathFromArgv } from './core/index.ts';
 import { AppComponent } from './shell/root/app.component.ts';
 import { AppModule } from './shell/root/app.module.ts';
 
-plugInBackEnd();
-bootstrapApplication(AppComponent, { providers: [importProvidersFrom(AppModule)] }).catch((error: unknown) => {
-  console.error(error);
-  // Without a root there is nothing that could show it better. Nobody answers an alert in a script run.
-  if (!scriptPathFromArgv()) alert(errorToMessage(error));
-  void host().call('closeWindow', -1);
-});
+async function start(): Promise<void> {
+  plugInBackEnd();
+  try {
+    await bootstrapApplication(AppComponent, { providers: [importProvidersFrom(AppModule)] });
+  } catch (error) {
+    console.error(error);
+    // Without a root there is nothing that could show it better. Nobody answers an alert in a script run.
+    if (!scriptPathFromArgv()) alert(errorToMessage(error));
+    void host().call('closeWindow', -1);
+  }
+}
+
+// The browser draws the splash and hears the person in between: reading the program takes long, and so does its start.
+setTimeout(start);

@@ -1,4 +1,4 @@
-import { Component, ElementRef, effect, inject, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, afterNextRender, effect, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router, RouterOutlet, Scroll } from '@angular/router';
 import { provideIcons } from '@ng-icons/core';
@@ -6,6 +6,7 @@ import { tablerMenu2 } from '@ng-icons/tabler-icons';
 import { HostBridge, IconButtonComponent, LayoutService } from '../../core/index.ts';
 import { DragWindowDirective } from './drag-window.directive.ts';
 import { SidebarComponent } from './sidebar.component.ts';
+import { SplashScreenService } from './splash-screen.service.ts';
 import { StatusbarComponent } from './statusbar.component.ts';
 import { ToolbarComponent } from './toolbar.component.ts';
 
@@ -56,6 +57,8 @@ export class LayoutComponent {
   private isNew = true;
 
   constructor() {
+    const splash = inject(SplashScreenService);
+    afterNextRender(() => splash.hide());
     // Docked in a wide window, floating and closed in a narrow one.
     effect(() => this.sidenavOpen.set(this.isDesktop()));
     this.layoutService.sidenavOpen$.pipe(takeUntilDestroyed()).subscribe((open) => this.sidenavOpen.set(open));

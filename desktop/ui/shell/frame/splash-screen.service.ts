@@ -1,23 +1,68 @@
 import { Injectable, inject } from '@angular/core';
-import { NavigationEnd, Router } from '@angular/router';
+import { NavigationEnd, NavigationStart, Router } from '@angular/router';
 import { filter, take } from 'rxjs';
+import { saveFile } from '../../core/index.ts';
+import { lastScreenFile, PRESSED, thisBuild, type LastScreen } from './last-screen.ts';
 
-/** Takes the splash away once the first screen stands. */
+const firstScreen = '/';
+/** By then the lists of the first screen are complete. */
+const settlingTime = 2000;
+
+/** Takes the splash away once the first screen stands, and keeps how that looks for the next start. */
 @Injectable({ providedIn: 'root' })
 export class SplashScreenService {
+  private readonly router = inject(Router);
   private readonly splash = document.body.querySelector<HTMLElement>('#vex-splash-screen');
+  private kept = '';
 
   constructor() {
     if (!this.splash) return;
-    inject(Router)
-      .events.pipe(
+    const { events } = this.router;
+    events
+      .pipe(
         filter((event) => event instanceof NavigationEnd),
         take(1),
       )
-      .subscribe(() => this.hide());
+      .subscribe(({ urlAfterRedirects }) => {
+        // The last screen stays until the frame of this one is drawn.
+        if (urlAfterRedirects !== firstScreen || !this.lastFrame()) this.hide();
+        setTimeout(() => this.keep(), settlingTime);
+      });
+    events.subscribe((event) => event instanceof NavigationStart && this.keep());
   }
 
   hide(): void {
-    if (this.splash) this.splash.style.display = 'none';
+    if (!this.splash || this.splash.style.display === 'none') return;
+    this.splash.style.display = 'none';
+    const pressed = this.splash.querySelector(`[${PRESSED}]`);
+    const last = this.lastFrame();
+    this.splash.replaceChildren();
+    const frame = document.querySelector('vex-layout');
+    if (pressed && last && frame) counterpart(pressed, last, frame)?.click();
   }
+
+  private lastFrame(): Element | null | undefined {
+    return this.splash?.querySelector('vex-layout');
+  }
+
+  /** Keeps the first screen as it is now, if that is what the window shows. */
+  private keep(): void {
+    const frame = this.router.url === firstScreen && document.querySelector('vex-layout');
+    if (!frame) return;
+    const styles = Array.from(document.head.querySelectorAll('style'), (style) => style.textContent).join('\n');
+    // For a moment both will be in one document, where each name stands once.
+    const content = frame.outerHTML.replaceAll(/ id="[^"]*"/g, '');
+    const text = JSON.stringify({ build: thisBuild(), styles, content } satisfies LastScreen);
+    if (text === this.kept) return;
+    this.kept = text;
+    saveFile(lastScreenFile(), text).catch((error: unknown) => console.warn('The first screen was not kept.', error));
+  }
+}
+
+/** What stands in one frame where an element stands in another, if it says the same. */
+function counterpart(element: Element, from: Element, to: Element): HTMLElement | undefined {
+  const way: number[] = [];
+  for (let at = element; at !== from; at = at.parentElement!) way.unshift([...at.parentElement!.children].indexOf(at));
+  const found = way.reduce<Element | undefined>((at, place) => at?.children[place], to);
+  return found?.textContent === element.textContent ? (found as HTMLElement) : undefined;
 }
