@@ -12,7 +12,9 @@ import { programEnv, seedProfile } from '../../test/e2e/program.ts';
 import type { BenchRow } from '../bench.ts';
 import { median } from '../median.ts';
 
-const rounds = 7;
+const rounds = 11;
+/** As long as a person stays at the very least. */
+const stay = 3000;
 
 interface Start {
   command: string;
@@ -21,10 +23,12 @@ interface Start {
   profile: string;
   /** What a person sees when it is ready. */
   text: string;
+  /** What shows once that has been pressed, where the time ends with it. */
+  answer?: string;
 }
 
 /** Milliseconds until the text shows; both sides are watched in the same way. */
-async function timeStart({ command, args, env, profile, text }: Start): Promise<number> {
+async function timeStart({ command, args, env, profile, text, answer }: Start, stays: boolean): Promise<number> {
   const portFile = join(profile, 'DevToolsActivePort');
   rmSync(portFile, { force: true });
   const begin = performance.now();
@@ -43,7 +47,12 @@ async function timeStart({ command, args, env, profile, text }: Start): Promise<
   const context = browser.contexts()[0]!;
   const page = context.pages()[0] ?? (await context.waitForEvent('page'));
   await page.getByText(text).first().waitFor();
+  if (answer) {
+    await page.getByText(text).first().click();
+    await page.getByText(answer).first().waitFor();
+  }
   const took = performance.now() - begin;
+  if (stays) await sleep(stay);
   await browser.close();
   program.kill('SIGINT');
   await ended;
@@ -60,14 +69,16 @@ export async function bench(): Promise<BenchRow[]> {
   writeFileSync(join(blank, 'page.html'), '<!doctype html><title>Blank</title><body>Ready');
   const flags = ['--headless=new', '--remote-debugging-port=0', '--no-first-run', `--user-data-dir=${blank}`];
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
+  const own: Start = {
+    command: join(import.meta.dirname, '../../desktop/start'),
+    args: [],
+    env,
+    profile: join(appData, 'browser'),
+    text: 'Create...',
+  };
   const starts: Start[] = [
-    {
-      command: join(import.meta.dirname, '../../desktop/start'),
-      args: [],
-      env,
-      profile: join(appData, 'browser'),
-      text: 'Create...',
-    },
+    own,
+    { ...own, answer: 'For yourself' },
     {
       command: findBrowser()!,
       args: [...flags, ...asRoot, `--app=${pathToFileURL(join(blank, 'page.html')).href}`],
@@ -76,14 +87,17 @@ export async function bench(): Promise<BenchRow[]> {
       text: 'Ready',
     },
   ];
-  const times: number[][] = [[], []];
-  // The first round warms both up.
+  const times = starts.map((): number[] => []);
+  // The first round warms both up, and each window is open for a while in it.
   for (let round = -1; round < rounds; round++)
     for (const [side, start] of starts.entries()) {
-      const took = await timeStart(start);
+      const took = await timeStart(start, round < 0);
       if (round >= 0) times[side]!.push(took);
     }
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  const [ours, reference] = times.map(median) as [number, number];
-  return [{ what: 'From a warm start to the first screen', ours, reference, unit: 'ms', aim: 1.5 }];
+  const [shown, done, reference] = times.map(median) as [number, number, number];
+  return [
+    { what: 'From a warm start to the first screen', ours: shown, reference, unit: 'ms', aim: 1.5 },
+    { what: 'From a warm start to the answer to a click there', ours: done, reference, unit: 'ms' },
+  ];
 }

@@ -37,7 +37,7 @@ export class SplashScreenService {
     const pressed = this.splash.querySelector(`[${PRESSED}]`);
     const last = this.lastFrame();
     this.splash.replaceChildren();
-    const frame = document.querySelector('vex-layout');
+    const frame = thisFrame();
     if (pressed && last && frame) counterpart(pressed, last, frame)?.click();
   }
 
@@ -47,7 +47,7 @@ export class SplashScreenService {
 
   /** Keeps the first screen as it is now, if that is what the window shows. */
   private keep(): void {
-    const frame = this.router.url === firstScreen && document.querySelector('vex-layout');
+    const frame = this.router.url === firstScreen && thisFrame();
     if (!frame) return;
     const styles = Array.from(document.head.querySelectorAll('style'), (style) => style.textContent).join('\n');
     // For a moment both will be in one document, where each name stands once.
@@ -58,6 +58,9 @@ export class SplashScreenService {
     saveFile(lastScreenFile(), text).catch((error: unknown) => console.warn('The first screen was not kept.', error));
   }
 }
+
+/** That of the program, not what the splash shows of the last one. */
+const thisFrame = (): Element | null => document.querySelector('orvik-root vex-layout');
 
 /** What stands in one frame where an element stands in another, if it says the same. */
 function counterpart(element: Element, from: Element, to: Element): HTMLElement | undefined {
