@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { NavigationEnd, NavigationStart, Router } from '@angular/router';
-import { filter, take } from 'rxjs';
 import { saveFile } from '../../core/index.ts';
 import { lastScreenFile, PRESSED, thisBuild, type LastScreen } from './last-screen.ts';
 
@@ -17,18 +16,13 @@ export class SplashScreenService {
 
   constructor() {
     if (!this.splash) return;
-    const { events } = this.router;
-    events
-      .pipe(
-        filter((event) => event instanceof NavigationEnd),
-        take(1),
-      )
-      .subscribe(({ urlAfterRedirects }) => {
-        // The last screen stays until the frame of this one is drawn.
-        if (urlAfterRedirects !== firstScreen || !this.lastFrame()) this.hide();
-        setTimeout(() => this.keep(), settlingTime);
-      });
-    events.subscribe((event) => event instanceof NavigationStart && this.keep());
+    this.router.events.subscribe((event) => {
+      if (event instanceof NavigationStart) this.keep();
+      if (!(event instanceof NavigationEnd)) return;
+      // The last first screen stays until the frame of this one is drawn; any other screen has none like it.
+      if (event.urlAfterRedirects !== firstScreen || !this.lastFrame()) this.hide();
+      setTimeout(() => this.keep(), settlingTime);
+    });
   }
 
   hide(): void {

@@ -34,3 +34,11 @@ it('presses what was pressed on the last screen, but nothing else that has taken
   TestBed.resetTestingModule();
   expect(await open('Saltmarsh', 'Harbour')).toEqual([]);
 });
+
+it('never covers another screen, such as that of a failure', async () => {
+  document.body.innerHTML = `<div id="vex-splash-screen">${frame('Saltmarsh')}</div>`;
+  TestBed.configureTestingModule({ providers: [provideRouter([{ path: '**', component: AnyScreen }])] });
+  TestBed.inject(SplashScreenService);
+  for (const url of ['/', '/error']) await TestBed.inject(Router).navigateByUrl(url);
+  expect(document.querySelector<HTMLElement>('#vex-splash-screen')!.style.display).toBe('none');
+});
