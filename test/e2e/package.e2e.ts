@@ -194,7 +194,7 @@ describe('the packages', { skip }, () => {
     assert.equal(await old.ended, 0);
 
     const { page } = await attach(old.appData);
-    assert.equal(await page.evaluate('__pageHost.boot.appVersion'), '2026.8.0');
+    await page.waitForFunction("globalThis.__pageHost?.boot.appVersion === '2026.8.0'");
     const pid = Number(run('pgrep', '-f', join(program, host, 'main.mjs')));
     await page.close();
     await untilGone(pid);

@@ -47,7 +47,7 @@ test('a colleague takes a file over, and settles what is open already', async ()
   await shelf(bob, '@2').getByText('shared').click();
   await shelf(bob, '@2').getByRole('option', { name: 'boat.txt' }).click();
   await bob.keyboard.press('Control+a');
-  assert.equal(await shelf(bob, '@2').getByRole('option', { selected: true }).count(), 2);
+  await shelf(bob, '@2').getByRole('option', { selected: true }).nth(1).waitFor();
   assert.deepEqual(await barriers(bob), []);
   assert.equal(await button(bob, 'Delete').isDisabled(), true);
 

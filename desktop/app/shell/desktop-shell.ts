@@ -9,7 +9,7 @@ import type { FirstQuestions } from './first-questions.ts';
 import { PageBridge, type PageBridgeNeeds } from './page-bridge.ts';
 import { pageObjectMethods } from './page-objects.ts';
 import { pageScript } from './page/page-host.ts';
-import type { PageRequest, PageSetup, WireAnswer } from './wire.ts';
+import type { PageRequest, WireAnswer } from './wire.ts';
 import { iconOf } from './window-icon.ts';
 import { WireFiles } from './wire-files.ts';
 
@@ -45,6 +45,12 @@ interface Session {
   window: AppWindow;
   bridge?: PageBridge;
   secret: string;
+}
+
+/** What a page runs before its own scripts, with the secret that it is given there. */
+interface FirstScript {
+  secret: string;
+  source: string;
 }
 
 /** No network knows this name: the host answers what is sent there. */
@@ -84,7 +90,9 @@ export class DesktopShell extends EventEmitter<{
   #opening = Promise.resolve();
   /** What the browser had on the display before the next window. */
   #onDisplay: number[] = [];
-  #expected: { window: AppWindow; bounds?: Partial<Rect>; attached: () => void } | undefined;
+  #expected:
+    | { window: AppWindow; bounds?: Partial<Rect>; script: Promise<FirstScript>; attached: () => void }
+    | undefined;
 
   constructor(options: ShellOptions) {
     super();
@@ -142,7 +150,8 @@ export class DesktopShell extends EventEmitter<{
     const opener = this.windows.find(({ loaded }) => loaded) ?? this.windows.find(({ targetId }) => targetId);
     if (opener && !opener.loaded) await Promise.race([once(opener, 'loaded'), once(opener, 'closed')]);
     this.#onDisplay = (this.#browser && (await this.#options.display?.windowsOf(this.#browser.pid))) ?? [];
-    const attached = new Promise<void>((resolve) => (this.#expected = { window, bounds, attached: resolve }));
+    const script = this.#scriptFor(window);
+    const attached = new Promise<void>((resolve) => (this.#expected = { window, bounds, script, attached: resolve }));
     if (opener?.loaded) {
       await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
     } else {
@@ -205,31 +214,23 @@ export class DesktopShell extends EventEmitter<{
 
   /** A page has come up. The browser holds it, except for the very first one, which may be loading already. */
   async #attached(id: string, { targetId }: Json, held: boolean): Promise<void> {
-    const { window = new AppWindow(++this.#lastWindow), bounds, attached } = this.#expected ?? {};
+    const { window = new AppWindow(++this.#lastWindow), bounds, attached, script } = this.#expected ?? {};
     this.#expected = undefined;
     const { pipe } = this.#browser!;
-    const session: Session = { id, targetId, window, secret: randomBytes(24).toString('base64url') };
+    const session: Session = { id, targetId, window, secret: '' };
     this.#sessions.set(id, session);
     window.attach(pipe, targetId, id);
     attached?.();
-    const service = await this.#service.promise;
-    session.bridge = this.#bridge(session, service);
-    const setup: PageSetup = {
-      boot: service.boot(window.options.args ?? []),
-      secret: session.secret,
-      page: this.#options.page,
-      syncAddress,
-      developer: !!this.#options.developer,
-      frameless: this.#options.display && (this.#options.minimum ?? { width: 1, height: 1 }),
-      foretold: window.id === 1 ? service.firstQuestions?.answer() : undefined,
-    };
+    const { secret, source } = await (script ?? this.#scriptFor(window));
+    session.secret = secret;
+    session.bridge = this.#bridge(session, await this.#service.promise);
     const patterns = [{ urlPattern: 'http*' }, { urlPattern: '*', resourceType: 'Document' }];
     const prepared = Promise.all([
-      pipe.send('Fetch.enable', { patterns }, id),
+      pipe.send('Page.enable', {}, id),
       pipe.send('Runtime.enable', {}, id),
       pipe.send('Runtime.addBinding', { name: '__toHost' }, id),
-      pipe.send('Page.enable', {}, id),
-      pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(setup) }, id),
+      pipe.send('Page.addScriptToEvaluateOnNewDocument', { source }, id),
+      pipe.send('Fetch.enable', { patterns }, id),
       pipe.send('Inspector.enable', {}, id),
       pipe.send('Emulation.setDefaultBackgroundColorOverride', { color: this.#options.background }, id),
     ]);
@@ -243,6 +244,22 @@ export class DesktopShell extends EventEmitter<{
     const { result } = await pipe.send('Runtime.evaluate', { expression: 'typeof __pageHost + document.URL' }, id);
     // The page was faster than its host: it starts again, now with everything in place.
     if (result.value.startsWith(`undefined${this.#options.page}`)) pipe.tell('Page.reload', {}, id);
+  }
+
+  /** A first page doesn't wait for its host, so this is made before there is a page. */
+  async #scriptFor(window: AppWindow): Promise<FirstScript> {
+    const service = await this.#service.promise;
+    const secret = randomBytes(24).toString('base64url');
+    const source = pageScript({
+      boot: service.boot(window.options.args ?? []),
+      secret,
+      page: this.#options.page,
+      syncAddress,
+      developer: !!this.#options.developer,
+      frameless: this.#options.display && (this.#options.minimum ?? { width: 1, height: 1 }),
+      foretold: window.id === 1 ? service.firstQuestions?.answer() : undefined,
+    });
+    return { secret, source };
   }
 
   #bridge(session: Session, service: PageService): PageBridge {

@@ -25,7 +25,11 @@ import { provideTooltips } from './tooltips.ts';
   imports: [AppRoutingModule],
   providers: [
     provideAreas(),
-    provideAppInitializer(() => inject(AppInitializer).finished.catch(() => undefined)),
+    provideAppInitializer(async () => {
+      await inject(AppInitializer).finished.catch(() => undefined);
+      // The first screen takes long to make: what a person did meanwhile is heard before.
+      await new Promise((resolve) => setTimeout(resolve));
+    }),
     { provide: ErrorHandler, useClass: CrashReportErrorHandler },
     provideBrowserGlobalErrorListeners(),
     {
