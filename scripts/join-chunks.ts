@@ -4,6 +4,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { rolldown, type OutputChunk } from 'rolldown';
 
+const folder = join(import.meta.dirname, '../desktop/dist/ui');
 const partsOfStart = 4;
 
 interface Source {
@@ -35,8 +36,8 @@ function partsOf(sources: Map<string, Source>, main: string): Map<string, number
   return parts;
 }
 
-/** Joins the files of a folder of built pages, and has its `index.html` ask for all that a start needs at once. */
-export async function joinChunks(folder: string): Promise<void> {
+/** Joins the files of the pages, and has their `index.html` ask for all that a start needs at once. */
+async function joinChunks(): Promise<void> {
   const main = join(folder, 'main.js');
   const sources = new Map<string, Source>();
   let parts: Map<string, number> | undefined;
@@ -82,4 +83,4 @@ function neededBy({ imports }: OutputChunk, chunks: Map<string, OutputChunk>): s
   return [...needed];
 }
 
-if (import.meta.main) await joinChunks(process.argv[2] ?? join(import.meta.dirname, '../desktop/dist/ui'));
+await joinChunks();

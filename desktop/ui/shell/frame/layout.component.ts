@@ -53,8 +53,6 @@ export class LayoutComponent {
   private readonly consoleOpen = toSignal(this.layoutService.statusbarCollapsedOpen$);
   private readonly terminalHeight = toSignal(this.layoutService.terminalHeight$);
   protected readonly sidenavOpen = signal(false);
-  /** A new frame stands at its top. To be sent there would only cost it a layout before its first. */
-  private isNew = true;
 
   constructor() {
     const splash = inject(SplashScreenService);
@@ -87,9 +85,6 @@ export class LayoutComponent {
   }
 
   private scroll({ position, anchor }: Scroll): void {
-    const isThere = this.isNew && !position && !anchor;
-    this.isNew = false;
-    if (isThere) return;
     const screen = this.screen().nativeElement;
     if (position) screen.scrollTo(...position);
     else if (!anchor) screen.scrollTo(0, 0);
