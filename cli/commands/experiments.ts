@@ -1,6 +1,10 @@
 import { command } from '../grammar.ts';
 import { restoreMode } from './store.ts';
 
+const preview = { help: 'Only say whether it can be done, once nothing is unsaved any more.' };
+
+const unsaved = { help: 'Take changes that are in no version as if they were saved.' };
+
 export const experimentCommands = [
   command({
     words: 'list experiments',
@@ -15,6 +19,7 @@ export const experimentCommands = [
     options: {
       description: { value: 'TEXT', help: 'What it is about.' },
       target: { value: 'VERSION', help: 'Begin at this version instead; stops when there are changes in the way.' },
+      preview,
     },
     run: async (input) => (await import('../store/experiments.ts')).createExperiment(input),
   }),
@@ -22,9 +27,7 @@ export const experimentCommands = [
     words: 'use experiment',
     help: 'Switches to an experiment, or to Main when none is named.',
     names: { name: 'optional' },
-    options: {
-      mode: restoreMode,
-    },
+    options: { mode: restoreMode, preview },
     run: async (input) => (await import('../store/experiments.ts')).useExperiment(input),
   }),
   command({
@@ -54,13 +57,14 @@ export const experimentCommands = [
     words: 'list conflicts experiment',
     help: 'Lists the files that Main and an experiment have changed in ways that exclude each other.',
     names: { name: 'one' },
+    options: { unsaved },
     run: async (input) => (await import('../store/experiment-merge.ts')).listExperimentConflicts(input),
   }),
   command({
     words: 'resolve experiment',
     help: 'Chooses the side to keep of files that Main and an experiment have both changed.',
     names: { name: 'one', paths: 'some' },
-    options: { mine: { help: 'Keep what Main has.' }, theirs: { help: 'Keep what the experiment has.' } },
+    options: { mine: { help: 'Keep what Main has.' }, theirs: { help: 'Keep what the experiment has.' }, unsaved },
     run: async (input) => (await import('../store/experiment-merge.ts')).resolveExperiment(input),
   }),
   command({
@@ -72,6 +76,7 @@ export const experimentCommands = [
       mode: restoreMode,
       'create-version': { help: 'Make a version of them at once.' },
       preview: { help: 'Only say what would happen.' },
+      unsaved,
       changelist: {
         value: 'NUMBER',
         help: 'Open them in this changelist on the server; in a new one when it is empty.',

@@ -38,6 +38,7 @@ export const shelfCommands = [
         value: 'NAME',
         help: 'Puts them into a new experiment; without a name, named after the changelist.',
       },
+      preview: { help: 'Only say which files would come, and whether they can.' },
     },
     async run(input) {
       if (input.experiment === undefined) return (await import('../exchange/unshelve.ts')).unshelve(input);

@@ -36,7 +36,7 @@ export const streamCommands = [
     words: 'switch stream',
     help: 'Has the client workspace show another stream. A sync brings its files then.',
     names: { stream: 'one' },
-    options: connection,
+    options: { preview: { help: 'Only say whether it can.' }, ...connection },
     run: async (input) => (await streams()).switchStream(input),
   }),
 ];

@@ -17,7 +17,7 @@ import { topFolders } from '../store/scan.ts';
 import { change, type State } from '../store/state.ts';
 import { editTree, TreeReader, type Edit } from '../store/tree.ts';
 import { addVersion } from '../store/versions.ts';
-import { carryOut, checkLost, planRestore } from '../store/working-copy.ts';
+import { carryOut, checkLost, planRestore, tryRestore } from '../store/working-copy.ts';
 import { itemOf } from './bringing.ts';
 import { descriptionOf, saveChanges } from './experiment.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
@@ -46,6 +46,10 @@ export async function unshelveToExperiment(
     });
     const tree = editTree(new TreeReader(store.folder), writer, topFolders(state).head, edits);
     await writer.settle();
+    if (input.preview) {
+      await tryRestore(store, state, tree);
+      return new ProtoCmdUnshelveToExperiment();
+    }
     checkLost(await carryOut(store, await planRestore(store, state, tree, 'merge')));
     const experiment = beginExperiment(state, name, desc, state.head.hash);
     addVersion(store, state, tree, desc.trim() || `Changelist ${number}`);

@@ -127,6 +127,27 @@ test('what is open or changed here stays until somebody settles it', async () =>
   assert.equal(bob.files()['a.txt'], 'shelved');
 });
 
+test('a preview tells which files a shelf would bring, and what keeps them away', async () => {
+  using team = await Team.make(first, { exclusive: ['*.png'] });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await ann.run('create', 'changelist');
+  await ann.run('checkout', 'a.txt', 'hero.png', '--changelist', '2');
+  ann.write({ 'a.txt': 'ann', 'hero.png': 'ann' });
+  await ann.run('shelve', '2');
+  const before = [bob.files(), await bob.run('list', 'changelists', 'pending'), await bob.run('list', 'experiments')];
+  const preview = ['unshelve', '2', '--preview'];
+  assert.match(await bob.failure(...preview), /Only one person at a time may open .*hero\.png: ann has it/);
+  assert.equal((await bob.run(...preview, '--', '//depot/main/a.txt')).filesList.length, 1);
+  await bob.run(...preview, '--experiment', '');
+  await bob.run('untrack', '.');
+  assert.match(await bob.failure(...preview, '--experiment', ''), /None of the shelved files is tracked here/);
+  assert.deepEqual(
+    [bob.files(), await bob.run('list', 'changelists', 'pending'), await bob.run('list', 'experiments')],
+    before,
+  );
+});
+
 test('a shelf becomes an experiment, and an experiment a shelf', async () => {
   using team = await Team.make(first);
   const { ann, bob } = team;

@@ -11,7 +11,7 @@ import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { readState, writeState } from '../store/state.ts';
 import { TreeReader, type Edit } from '../store/tree.ts';
-import type { Plan } from '../store/working-copy.ts';
+import { checkWay, type Plan } from '../store/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { bringFiles, contentAt, itemOf, type Change } from './bringing.ts';
 import { replay } from './replay.ts';
@@ -146,14 +146,27 @@ export function takeIn(
   };
 }
 
+const changesOf = (taken: readonly Taken[]): Change[] =>
+  taken.flatMap(({ place, write }): Change[] => {
+    if (!write) return [];
+    return [[place.local, write.content && { ...write.content, time: Date.now() }]];
+  });
+
+/** Fails when the files can't be taken in, and changes nothing. */
+export function tryOut(work: Work, taken: readonly Taken[]): void {
+  checkExclusive(work, taken);
+  const edits = changesOf(taken).map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
+  checkWay(work.store.root, {
+    writes: edits.flatMap(([path, item]) => (item ? [[path, item]] : [])),
+    deletes: edits.flatMap(([path, item]) => (item ? [] : path)),
+  });
+}
+
 /** Writes the files first and opens them then: a run that is stopped in between leaves changes that nothing overwrites. */
 export async function carryOut(work: Work, taken: readonly Taken[], since: Plan['since']): Promise<void> {
   const { server, client } = work;
   checkExclusive(work, taken);
-  const changes = taken.flatMap(({ place, write }): Change[] => {
-    if (!write) return [];
-    return [[place.local, write.content && { ...write.content, time: Date.now() }]];
-  });
+  const changes = changesOf(taken);
   await bringFiles(work, changes, { access: 'write', since, goesOn: false });
   await noteInVersion(work, changes);
   withLock(server.db, () => {

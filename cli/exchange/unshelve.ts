@@ -13,13 +13,14 @@ import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
 import { readNotes } from './notes.ts';
-import { carryOut, lookAt, takeIn, type Incoming, type Place, type Taken } from './taking.ts';
+import { carryOut, lookAt, takeIn, tryOut, type Incoming, type Place, type Taken } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 
 export interface Chosen extends Given {
   changelist: string;
   stream: string | undefined;
   'no-auto-stream': boolean;
+  preview: boolean;
   files: string[];
 }
 
@@ -70,8 +71,11 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
       ({ path }) => path,
     );
     const files = found.flatMap((arrival) => open(work, contents, arrival, into, integrated) ?? []);
-    contents.settle();
-    await carryOut(work, withoutHalves(files), since);
+    if (input.preview) tryOut(work, files);
+    else {
+      contents.settle();
+      await carryOut(work, withoutHalves(files), since);
+    }
     return new Set(files.map(({ place }) => place.path));
   });
   const files = found.filter(({ path }) => taken.has(path)).map(({ file, path }) => fileRecord({ ...file, path }));

@@ -1,18 +1,23 @@
 import { Failure } from '../failure.ts';
 import { findExperiment } from './experiments.ts';
 import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
+import { withLock } from './lock.ts';
 import { ObjectWriter } from './objects.ts';
 import { change, mainId, openStore, pathIn, readState, type Experiment, type State, type Store } from './state.ts';
 import { modeOf } from './restore.ts';
+import { topFolders } from './scan.ts';
+import { stageChanges } from './staging.ts';
 import { editTree, TreeReader } from './tree.ts';
 import { headIn, startOf, takenBy } from './timeline.ts';
 import type { Version } from './version-list.ts';
 import { addVersion } from './versions.ts';
-import { carryOut, checkLost, planRestore } from './working-copy.ts';
+import { carryOut, checkLost, planRestore, tryRestore } from './working-copy.ts';
 
 interface MergeInput {
   workdir: string;
   name: string;
+  /** Whether changes that are in no version count as if they were saved already. */
+  unsaved: boolean;
 }
 
 /** What Main and an experiment have changed since the experiment left Main, or since Main took it over last. */
@@ -23,19 +28,28 @@ interface Comparison {
   sorted: Sorted;
 }
 
-function compareWithMain(store: Store, state: State, name: string): Comparison {
+async function compareWithMain(store: Store, state: State, { name, unsaved }: MergeInput): Promise<Comparison> {
   const experiment = findExperiment(state, name);
   const main = state.experiments.find(({ id }) => id === mainId)!;
   if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
   const { id } = experiment;
   const start = startOf(state, experiment);
-  const treeOf = (hash: string): string => state.versions.get(hash)?.tree ?? '';
+  const next = unsaved ? await nextTree(store, state) : undefined;
+  const treeOf = (each: Experiment): string =>
+    (each.id === state.active ? next : undefined) ?? state.versions.get(headIn(state, each).hash)?.tree ?? '';
   const trees = {
     base: takenBy(state, state.versions.get(headIn(state, main).hash))[id] ?? start?.taken?.[id] ?? start?.tree ?? '',
-    ours: treeOf(headIn(state, main).hash),
-    theirs: treeOf(headIn(state, experiment).hash),
+    ours: treeOf(main),
+    theirs: treeOf(experiment),
   };
   return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees) };
+}
+
+/** The top folder that a version of all changes would have. The state stays as it is. */
+async function nextTree(store: Store, state: State): Promise<string> {
+  const ahead = { ...state };
+  await stageChanges(store, ahead, () => true);
+  return topFolders(ahead).stage;
 }
 
 const pathsOf = (list: readonly (readonly [string, ...unknown[]])[]): string[] => list.map(([path]) => path);
@@ -47,9 +61,10 @@ const sidesOf = ({ base, ours, theirs }: Both): Record<'baseHash' | 'mainHash' |
 });
 
 /** Lists the files that need a choice between Main and the experiment, and the others that have changed. */
-export function listExperimentConflicts({ workdir, name }: MergeInput): { body: object } {
-  const store = openStore(workdir);
-  const { sorted } = compareWithMain(store, readState(store), name);
+export async function listExperimentConflicts(input: MergeInput): Promise<{ body: object }> {
+  const store = openStore(input.workdir);
+  const compare = () => compareWithMain(store, readState(store, input.unsaved), input);
+  const { sorted } = await (input.unsaved ? withLock(store.folder, compare) : compare());
   return {
     body: {
       conflicts: sorted.conflicts.map((each) => ({ path: each.path, ...sidesOf(each) })),
@@ -67,8 +82,8 @@ export function resolveExperiment(
   if (input.mine === input.theirs) throw new Failure('invalidArguments', 'Say which side to keep: --mine or --theirs.');
   const store = openStore(input.workdir);
   const keep = input.mine ? 'main' : 'experiment';
-  return change(store, (state) => {
-    const { experiment, sorted } = compareWithMain(store, state, input.name);
+  return change(store, async (state) => {
+    const { experiment, sorted } = await compareWithMain(store, state, input);
     const conflicts = new Map(sorted.conflicts.map((each) => [each.path, each]));
     const paths = input.paths.map((path) => pathIn(store, path));
     for (const path of paths) {
@@ -83,10 +98,10 @@ export function resolveExperiment(
 }
 
 /** The top folder of Main with the changes of the experiment in it. */
-async function mergedTree(store: Store, state: State, name: string): Promise<Comparison & { tree: string }> {
+async function mergedTree(store: Store, state: State, input: MergeInput): Promise<Comparison & { tree: string }> {
   const writer = new ObjectWriter(store.folder);
   const reader = new TreeReader(store.folder);
-  const comparison = compareWithMain(store, state, name);
+  const comparison = await compareWithMain(store, state, input);
   const { sorted, experiment, trees } = comparison;
   const taken = [...sorted.theirs];
   const open: string[] = [];
@@ -119,10 +134,14 @@ async function mergedTree(store: Store, state: State, name: string): Promise<Com
 type Merged = Awaited<ReturnType<typeof mergedTree>>;
 
 /** Makes a new version of Main with the changes of an experiment. */
-export function mergeExperiment({ workdir, name }: MergeInput): Promise<{ body: object }> {
-  const store = openStore(workdir);
+export function mergeExperiment(input: MergeInput & { preview: boolean }): Promise<{ body: object }> {
+  const store = openStore(input.workdir);
   return change(store, async (state) => {
-    const merged = await mergedTree(store, state, name);
+    const merged = await mergedTree(store, state, input);
+    if (input.preview) {
+      if (state.active === mainId) await tryRestore(store, state, merged.tree);
+      return { body: { version: '' } };
+    }
     if (merged.tree !== merged.trees.ours && state.active === mainId)
       checkLost(await carryOut(store, await planRestore(store, state, merged.tree, 'merge')));
     return { body: { version: saveMerged(store, state, merged)?.hash ?? '' } };
@@ -152,7 +171,7 @@ export async function applyExperiment(input: ApplyInput): Promise<string> {
   const mode = input.mode === undefined ? 'merge' : modeOf(input.mode);
   const count = await change(store, async (state) => {
     if (state.active !== mainId) throw new Failure('refused', 'Switch to Main first.');
-    const merged = await mergedTree(store, state, name);
+    const merged = await mergedTree(store, state, input);
     const plan = await planRestore(store, state, merged.tree, mode);
     if (!preview) checkLost(await carryOut(store, plan));
     if (!preview && input['create-version']) saveMerged(store, state, merged);

@@ -177,6 +177,35 @@ describe('experiments', { concurrency: 8 }, () => {
     assert.deepEqual(workspace.files(), { keep: '1', x: 'main' });
   });
 
+  test('a preview finds what would stop an experiment, with unsaved changes or without, and changes nothing', async () => {
+    using workspace = await withExperiment({ both: 'base' }, { both: 'night', 'x/y': 'night' });
+    workspace.write({ both: 'main', x: 'a file' });
+    const everything = async () => [
+      workspace.files(),
+      await workspace.run('list', 'experiments'),
+      await workspace.run('list', 'versions'),
+    ];
+    const before = await everything();
+    const merge = (...more: string[]) =>
+      json(workspace, 'copy', 'experiment', 'Night', '--merge', '--preview', ...more);
+    const conflicts = async (...more: string[]) =>
+      (await json(workspace, 'list', 'conflicts', 'experiment', 'Night', ...more)).conflicts.length;
+    assert.deepEqual([await conflicts(), await conflicts('--unsaved')], [0, 1]);
+    assert.deepEqual(await merge(), { version: '' });
+    assert.match(await merge('--unsaved'), /have both changed: both/);
+    await json(workspace, 'resolve', 'experiment', 'Night', 'both', '--theirs', '--unsaved');
+    assert.match(await merge('--unsaved'), /"x" is a file on one side/);
+
+    await workspace.run('create', 'experiment', 'Day', '--preview');
+    assert.match(await workspace.failure('create', 'experiment', 'night', '--preview'), /already an experiment/);
+    await workspace.run('use', 'experiment', 'Night', '--preview');
+    assert.deepEqual(await everything(), before);
+    // Nobody looks after what is ignored, so it never gives way.
+    workspace.remove('x');
+    workspace.write({ '.xqignore': '*.tmp\n', 'x/y/z.tmp': '' });
+    assert.match(await workspace.failure('use', 'experiment', 'Night', '--preview'), /"x\/y\/z.tmp" is in the way/);
+  });
+
   test('applied changes wait in the files of Main, beside those that are there', async () => {
     using workspace = await withExperiment({ a: '1', b: '1' }, { a: '2' });
     workspace.write({ b: 'mine' });

@@ -14,7 +14,7 @@ import { change, mainId, newExperiment, openStore, readState, type Experiment, t
 import { findVersion, forgetVersions, headIn, primaryName } from './timeline.ts';
 import { removeVersionFiles } from './version-files.ts';
 import { headOf } from './versions.ts';
-import { carryOut, checkLost, planRestore, type Plan } from './working-copy.ts';
+import { carryOut, checkLost, planRestore, tryRestore, type Plan } from './working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);
@@ -53,11 +53,16 @@ export function createExperiment(input: {
   name: string;
   description: string | undefined;
   target: string | undefined;
+  preview: boolean;
 }): Promise<ProtoCmdCreateExperiment> {
   const store = openStore(input.workdir);
   return change(store, async (state) => {
     const name = checkName(state, input.name);
     const start = input.target ? findVersion(state, input.target) : undefined;
+    if (input.preview) {
+      if (start) await tryRestore(store, state, start.tree);
+      return new ProtoCmdCreateExperiment();
+    }
     if (start && start.hash !== state.head.hash) {
       checkLost(await carryOut(store, await planRestore(store, state, start.tree, 'safe')));
       state.stage = null;
@@ -101,6 +106,7 @@ export async function useExperiment(input: {
   workdir: string;
   name: string | undefined;
   mode: string | undefined;
+  preview: boolean;
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
   const mode = modeOf(input.mode);
@@ -110,6 +116,7 @@ export async function useExperiment(input: {
     const head = headIn(state, experiment);
     const version = state.versions.get(head.hash);
     // Without a version there is nothing to go to, and the files may have no other copy.
+    if (input.preview) return restoreReply(version ? await tryRestore(store, state, version.tree) : nothing);
     const plan = version ? await planRestore(store, state, version.tree, mode) : nothing;
     lost = await carryOut(store, plan);
     state.stage = null;

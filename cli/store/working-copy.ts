@@ -102,6 +102,16 @@ export async function markMoment(folder: string): Promise<Moment> {
   return moment;
 }
 
+/**
+ * Fails when the files can't be brought to a folder of a version, even once nothing here is unsaved any more. Changes
+ * nothing.
+ */
+export async function tryRestore(store: Store, state: State, tree: string): Promise<Plan> {
+  const plan = await planRestore(store, state, tree, 'hard');
+  checkWay(store.root, plan);
+  return plan;
+}
+
 const uncommitted = (): Failure =>
   new Failure('uncommittedChanges', 'There are uncommitted changes. Please commit or revert them before proceeding.');
 
@@ -175,7 +185,7 @@ const changedMeanwhile = (path: string): Failure =>
  * Refuses when something that has to stay is in the way of a file, or when a folder can't be written to. Answers with the
  * paths at which folders have to give way.
  */
-function checkWay(root: string, { writes, deletes }: Plan): string[] {
+export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' | 'deletes'>): string[] {
   const going = new Set(deletes);
   const refuse = (reason: string): never => {
     throw new Failure('refused', `${reason} Nothing was changed.`);

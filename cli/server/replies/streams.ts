@@ -138,7 +138,7 @@ export function describeStreamStatus(
 }
 
 /** Has a client workspace show another stream. Its files stay as they are until it is synced. */
-export function switchStream(input: Given & { stream: string }): ProtoCmdSwitchStream {
+export function switchStream(input: Given & { stream: string; preview: boolean }): ProtoCmdSwitchStream {
   const site = openSite(input);
   const { server, client } = site;
   const { path } = findStream(server, input.stream);
@@ -152,6 +152,7 @@ export function switchStream(input: Given & { stream: string }): ProtoCmdSwitchS
           `${client.stream} has changes that wait. Submit or revert them before you switch.`,
         );
       if (file) throw new Failure('refused', `${file} is checked out. Submit or revert all files before you switch.`);
+      if (input.preview) return;
       const update = 'UPDATE client SET stream = ?, complete = 0, updated = ? WHERE name = ?';
       server.db.prepare(update).run(path, Date.now(), client.name);
     });
