@@ -35,8 +35,9 @@ test('submits and syncs that are killed leave nothing half done', { timeout: sur
 
     for (let i = pick([0, 1, 2, 3]); i; i--, kills++) {
       await syncs.run(bob, ['sync', 'changelist', pick(['--rebase', '--rebase', '--format=proto'])]);
-      for (const [path, content] of Object.entries(bob.files()))
-        assert.ok([before[path], files[path]].includes(content), `${path} holds something else`);
+      const now = bob.files();
+      for (const path of places)
+        assert.ok([before[path], files[path]].includes(now[path]), `${path} holds something else`);
     }
     await bob.run('sync', 'changelist', '--rebase');
     assert.deepEqual(bob.files(), files);

@@ -115,7 +115,17 @@ function hasOneOwner(folder: string, store: string): boolean {
 }
 
 /** What the store consists of. A link in place of one of them would lead what we write and delete to other files. */
-const places = ['state.json', 'lock', 'objects', 'versions', 'temporary', 'cache', 'thumbnail', 'exchange.json'];
+const places = [
+  'state.json',
+  'lock',
+  'objects',
+  'versions',
+  'temporary',
+  'aside',
+  'cache',
+  'thumbnail',
+  'exchange.json',
+];
 
 function checkPlaces(store: Store): Store {
   closeToOthers(store.folder);

@@ -1,4 +1,5 @@
 import type { ProtoCmdStatus } from '../../desktop/ui/schema/index.ts';
+import { isAnyAside } from './aside.ts';
 import { scan, scanOne, type Found } from './scan.ts';
 import { openStore, pathIn, readState } from './state.ts';
 import { Bit } from './status-bits.ts';
@@ -23,6 +24,8 @@ export async function status(input: StatusInput): Promise<ProtoCmdStatus> {
 
 async function find(input: StatusInput): Promise<Found[]> {
   const store = openStore(input.workdir);
+  // Whoever has put files aside is still at work, or was killed and left them there.
+  if (isAnyAside(store.folder)) await (await import('./lock.ts')).withLock(store.folder, () => {});
   const state = readState(store);
   const base = input['base-target'];
   if (base) Object.assign(state, { head: { hash: findVersion(state, base).hash, target: '' }, stage: null });

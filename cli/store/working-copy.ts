@@ -1,6 +1,7 @@
 import { accessSync, constants, lstatSync, readlinkSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Failure } from '../failure.ts';
+import { isAnyAside, putBack } from './aside.ts';
 import { Crew, tasksOf } from './crew.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
@@ -156,6 +157,7 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
     if (known === 'lost') lost.push(path);
     else if (known !== 'changed') facts.push([path, known]);
   });
+  if (isAnyAside(folder)) putBack(folder);
   // This takes a while, and others may wait for their turn.
   await nextTurn();
   learn(folder, facts);
