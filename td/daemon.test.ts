@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -13,7 +13,7 @@ import { untilGone } from '../desktop/app/shell/testing/processes.ts';
 const folder = mkdtempSync(join(tmpdir(), 'td-'));
 const program = join(import.meta.dirname, `../desktop/extra.linux/${process.arch}/td`);
 let daemon: ChildProcess;
-let info: { port: string; dir: string; file: string; up: string };
+let info: { port: string; dir: string; file: string; up: string; key: string };
 
 async function start(command: string, args: string[], file: string): Promise<ChildProcess> {
   const child = spawn(command, args, { env: { ...process.env, XDG_CACHE_HOME: join(folder, 'cache') } });
@@ -41,7 +41,7 @@ interface Answer {
 
 function ask(query: string, headers: Record<string, string> = {}): Promise<Answer> {
   return new Promise((resolve, reject) => {
-    get(`http://${info.port}/get_thumbnail?${query}`, { headers }, async (response) => {
+    get(`http://${info.port}/get_thumbnail?${query}&key=${info.key}`, { headers }, async (response) => {
       const { 'content-type': type, 'cache-control': keep, 'access-control-allow-origin': origin } = response.headers;
       resolve({ status: response.statusCode, type, keep, origin, bytes: Buffer.concat(await response.toArray()) });
     }).on('error', reject);
@@ -89,15 +89,38 @@ test('requests are answered as windows expect', async () => {
   for (const [query, status, headers] of cases) assert.equal((await ask(query, headers)).status, status, query);
 });
 
+const address = (): string =>
+  `http://${info.port}/get_thumbnail?url=${encodeURIComponent(info.file.replace('file://', ''))}`;
+
+test('who knows no key learns nothing, not even which files there are', async () => {
+  for (const path of [info.file.replace('file://', ''), '/nowhere'])
+    for (const key of ['', '&key=', `&key=${info.key}x`]) {
+      const { status } = await fetch(`http://${info.port}/get_thumbnail?url=${encodeURIComponent(path)}${key}`);
+      assert.equal(status, 403);
+    }
+  assert.equal(statSync(join(folder, 'info.json')).mode & 0o077, 0, 'nobody else reads the key');
+});
+
 const canBeAnother = process.platform === 'linux' && process.getuid!() === 0;
 
-test('other people of this machine see no pictures', { skip: !canBeAnother && 'needs root' }, async () => {
-  const script = `process.setgid(65534); process.setuid(65534);
-    require('node:http').get(process.argv[1], (response) => process.exit(response.statusCode - 400))`;
-  const address = `http://${info.port}/get_thumbnail?url=${encodeURIComponent(info.file.replace('file://', ''))}`;
-  const stranger = spawn(process.execPath, ['-e', script, address]);
-  assert.equal((await once(stranger, 'exit'))[0], 3);
-  assert.equal((await ask(address.split('?')[1]!)).status, 200);
+test('other people of this machine see no pictures', { skip: !canBeAnother && 'needs root' }, async (t) => {
+  const script = `const [user, address, localAddress] = process.argv.slice(1);
+    process.setgid(+user); process.setuid(+user);
+    const options = { localAddress, headers: { host: 'localhost' } };
+    require('node:http').get(address, options, ({ statusCode }) => process.exit(statusCode === 200 ? 0 : 1));`;
+  const ways = {
+    'the usual way': [address(), ''],
+    'from another address of this machine': [address(), '127.0.0.2'],
+    'over IPv6': [address().replace('127.0.0.1', '[::ffff:127.0.0.1]'), ''],
+  };
+  for (const [way, [from, localAddress]] of Object.entries(ways))
+    await t.test(way, async () => {
+      const ask = async (user: number): Promise<unknown> => {
+        const asker = spawn(process.execPath, ['-e', script, `${user}`, `${from}&key=${info.key}`, localAddress!]);
+        return (await once(asker, 'exit'))[0];
+      };
+      assert.deepEqual([await ask(65534), await ask(0)], [1, 0]);
+    });
 });
 
 test('the daemon ends with the program that started it', async () => {

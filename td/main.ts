@@ -1,5 +1,6 @@
 // The thumbnail daemon: draws small pictures of files and serves them on a local port.
 // `td --port 0` reads from its input where to write how it can be reached, and ends with the program that started it.
+import { randomBytes } from 'node:crypto';
 import { renameSync, writeFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -20,7 +21,8 @@ const infoFile = (await text(process.stdin)).trim();
 
 const pool = new DrawingPool();
 const cache = new DiskCache(cacheFolder(process.env), cacheCapacity);
-const server = createPictureServer(new Pictures({ pool, cache, folderPicture: picture('folder') }));
+const key = randomBytes(24).toString('base64url');
+const server = createPictureServer(new Pictures({ pool, cache, folderPicture: picture('folder') }), key);
 server.listen(Number(values.port), '127.0.0.1', () => {
   const { port } = server.address() as AddressInfo;
   const info = {
@@ -28,9 +30,10 @@ server.listen(Number(values.port), '127.0.0.1', () => {
     dir: `file://${picture('folder')}`,
     file: `file://${picture('file')}`,
     up: `file://${picture('folder-up')}`,
+    key,
   };
-  // Readers take the file as soon as it is there, so it has to be whole by then.
-  writeFileSync(`${infoFile}.new`, JSON.stringify(info));
+  // Readers take the file as soon as it is there, so it has to be whole by then. Others may read in its folder.
+  writeFileSync(`${infoFile}.new`, JSON.stringify(info), { mode: 0o600, flag: 'wx' });
   renameSync(`${infoFile}.new`, infoFile);
   pool.warmUp();
 });

@@ -1,3 +1,4 @@
+import { timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { isAbsolute } from 'node:path';
@@ -8,11 +9,11 @@ const usualEdge = 512;
 const loopbackHost = /^(127\.0\.0\.1|localhost)(:\d+)?$/i;
 const year = 365 * 24 * 60 * 60;
 
-/** Serves the small pictures of local files to this person's programs. */
-export function createPictureServer(pictures: Pictures): Server {
+/** Serves the small pictures of local files to those programs of this person that know the key. */
+export function createPictureServer(pictures: Pictures, key: string): Server {
   const own = new WeakMap<Socket, Promise<boolean>>();
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    if (await own.get(request.socket)) await answer(pictures, request, response);
+    if (await own.get(request.socket)) await answer(pictures, key, request, response);
     else refuse(response, 403);
   };
   const server = createServer((request, response) => {
@@ -24,11 +25,18 @@ export function createPictureServer(pictures: Pictures): Server {
   return server.on('connection', (socket) => own.set(socket, isOwnConnection(socket)));
 }
 
-async function answer(pictures: Pictures, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  // A page from elsewhere that has turned its own name into this address still sends that name.
+async function answer(
+  pictures: Pictures,
+  key: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost');
+  // A page of a stranger reaches this port too, from the person's own browser, and tells by any answer what there is.
+  if (!isSame(searchParams.get('key') ?? '', key)) return refuse(response, 403);
+  // One that has turned its own name into this address still sends that name.
   if (!loopbackHost.test(request.headers.host ?? '')) return refuse(response, 403);
   if (request.method !== 'GET') return refuse(response, 405);
-  const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost');
   if (pathname !== '/get_thumbnail') return refuse(response, 404);
   const path = searchParams.get('url') ?? '';
   const ownPath = searchParams.get('as') ?? path;
@@ -51,6 +59,12 @@ async function answer(pictures: Pictures, request: IncomingMessage, response: Se
       'x-content-type-options': 'nosniff',
     })
     .end(found.bytes);
+}
+
+/** Takes the same time wherever two texts part. */
+function isSame(one: string, other: string): boolean {
+  const [first, second] = [Buffer.from(one), Buffer.from(other)];
+  return first.length === second.length && timingSafeEqual(first, second);
 }
 
 function refuse(response: ServerResponse, status: number): void {

@@ -144,11 +144,11 @@ describe('the packages', { skip }, () => {
       assert.equal((await invoke('version.create', { message: 'First' })).outcome, 'proceeded');
       const size = await page.evaluate(
         async (path) => {
-          type Info = { port: string } | null;
+          type Info = { port: string; key: string } | null;
           let info: Info = null;
           while (!info) info = (await __pageHost!.invoke('get-td-serverinfo')) as Info;
           const picture = new Image();
-          picture.src = `http://${info.port}/get_thumbnail?url=${encodeURIComponent(path)}&maxSize=64`;
+          picture.src = `http://${info.port}/get_thumbnail?url=${encodeURIComponent(path)}&maxSize=64&key=${info.key}`;
           await picture.decode();
           return picture.width;
         },

@@ -13,6 +13,8 @@ export interface DaemonServerInfo {
   dir: string;
   file: string;
   up: string;
+  /** The daemon answers nobody who doesn't know it. */
+  key: string;
 }
 
 export interface UpdateInfo {

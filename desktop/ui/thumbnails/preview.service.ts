@@ -136,7 +136,8 @@ export class PreviewService {
   private requestUrl(path: string, rest: string, ownPath = path): string {
     const [content, own] = [path, ownPath].map((name) => encodeURIComponent(name.toWellFormed()));
     const as = own === content ? '' : `&as=${own}`;
-    return `http://${this.tdServerAddress}/get_thumbnail?url=${content}&${rest}${as}`;
+    const key = this.serverInfo()?.key ?? '';
+    return `http://${this.tdServerAddress}/get_thumbnail?url=${content}&${rest}${as}&key=${key}`;
   }
 
   /** Menus show the programs that they open by their own icons. */

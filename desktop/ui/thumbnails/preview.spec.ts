@@ -9,6 +9,7 @@ const info = {
   dir: 'file:///td/a #1/folder.png',
   file: 'file:///td/file.png',
   up: 'file:///td/up.png',
+  key: 'k3y',
 };
 let asked: string[];
 let node: NodeHost;
@@ -40,11 +41,13 @@ it('shows what stands for files and folders until the daemon has drawn them', as
   expect(service.getDefaultThumbnailUrl(true, '..', '..', 0)).toBe('file:///td/up.png');
   const path = '/art/a&b #1 100% +é.png';
   const url = await service.getThumbnailHttpUrlAsync(path, false, 7);
-  expect(url).toBe('http://127.0.0.1:41/get_thumbnail?url=%2Fart%2Fa%26b%20%231%20100%25%20%2B%C3%A9.png&isDir=0&t=7');
+  expect(url).toBe(
+    'http://127.0.0.1:41/get_thumbnail?url=%2Fart%2Fa%26b%20%231%20100%25%20%2B%C3%A9.png&isDir=0&t=7&key=k3y',
+  );
   expect([shown(path), shown(path, 8)]).toEqual([url, defaultFileThumbnailUrl()]);
 
   expect(service.getThumbnailHttpUrl('/kept/4f', false, 7, '/a b.png')).toMatch(
-    /url=%2Fkept%2F4f&isDir=0&t=7&as=%2Fa%20b\.png$/,
+    /url=%2Fkept%2F4f&isDir=0&t=7&as=%2Fa%20b\.png&key=k3y$/,
   );
 
   const bad = () => service.getThumbnailHttpUrlAsync('/bad.png', false, 7);
