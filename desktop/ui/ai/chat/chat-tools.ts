@@ -12,7 +12,6 @@ import { resolveWorkspacePath, type WorkspacePath } from './workspace-path.ts';
 const DISCOVERY_MS = 2000;
 const MOST_OF_FILE = 80_000;
 const MOST_OF_HELP = 20_000;
-const MOST_OF_PREVIEW = 500;
 
 type Input = Record<string, unknown>;
 
@@ -103,10 +102,11 @@ export class ChatTools {
   }
 
   private async confirmWriteFile(relPath: string, content: string): Promise<boolean> {
-    const preview = content.length > MOST_OF_PREVIEW ? `${content.slice(0, MOST_OF_PREVIEW)}\n… (truncated)` : content;
     const answer = await openGenericModal(this.dialog, {
       title: `Claude wants to write to "${relPath}" in the current workspace:`,
-      infoMessage: preview || '(empty)',
+      // All of it: what isn't on show could be what does the harm.
+      infoMessage: content || '(empty)',
+      isFileText: true,
       actions: [{ id: 1, label: 'Write File', buttonType: 'primary' }],
       enterCancels: true,
     });

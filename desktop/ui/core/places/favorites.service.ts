@@ -29,7 +29,7 @@ export class FavoritesService {
     if (this.loaded) return;
     this.loaded = true;
     const stored = await this.file.load().catch(() => []);
-    this.favorites.next(stored ?? defaultFavorites());
+    this.favorites.next(stored ?? (await thoseThere(defaultFavorites())));
     if (!stored) await this.file.save(this.getFavorites());
   }
 
@@ -55,7 +55,7 @@ export class FavoritesService {
 
   /** The program's own folder is listed before anybody has made it: the first who goes there does. */
   async prepare({ path }: Favorite): Promise<void> {
-    if (path === ownFolder()) await makeDir(path);
+    if (path === tidyPath(ownFolder())) await makeDir(path);
   }
 
   private change(edit: (favorites: Favorite[]) => Favorite[]): Promise<void> {
@@ -89,8 +89,13 @@ function defaultFavorites(): Favorite[] {
     .map((path) => ({ path: tidyPath(path) }));
 }
 
-async function readFavorites(parsed: unknown): Promise<Favorite[]> {
-  const entries = (parsed as Partial<Favorite>[]).filter((entry) => typeof entry?.path === 'string') as Favorite[];
-  const there = await Promise.all(entries.map(({ path }) => pathExists(path)));
-  return entries.filter((_, index) => there[index]);
+function readFavorites(parsed: unknown): Promise<Favorite[]> {
+  return thoseThere((parsed as Partial<Favorite>[]).filter((entry) => typeof entry?.path === 'string') as Favorite[]);
+}
+
+/** Without the folders that have gone. The program's own one is made for whoever goes there. */
+async function thoseThere(favorites: Favorite[]): Promise<Favorite[]> {
+  const own = tidyPath(ownFolder());
+  const there = await Promise.all(favorites.map(async ({ path }) => path === own || (await pathExists(path))));
+  return favorites.filter((_, index) => there[index]);
 }

@@ -27,15 +27,21 @@ beforeEach(() => {
   mkdirSync(dirname(file), { recursive: true });
 });
 
-it('begins with the folders that the system names', async () => {
-  const favorites = await openWindow();
+it('begins with its own folder and those of the system that are there, and keeps its own until somebody removes it', async () => {
   const { home } = host().boot;
-  const names = ['Documents/Ravelint Orvik', 'Desktop', 'Documents', 'Downloads', 'Pictures', 'Videos', 'Music'];
-  expect(favorites.getFavorites()).toEqual(names.map((name) => ({ path: `${home}/${name}` })));
-  expect(stored()).toEqual(favorites.getFavorites());
-  // Only the program's own folder is made for whoever goes there.
-  for (const favorite of favorites.getFavorites().slice(0, 2)) await favorites.prepare(favorite);
-  expect([existsSync(`${home}/Documents/Ravelint Orvik`), existsSync(`${home}/Desktop`)]).toEqual([true, false]);
+  const own = { path: `${home}/Documents/Ravelint Orvik` };
+  const music = { path: folder('Music') };
+  expect([(await openWindow()).getFavorites(), stored()]).toEqual([
+    [own, music],
+    [own, music],
+  ]);
+  rmSync(music.path, { recursive: true });
+  const favorites = await openWindow();
+  expect(favorites.getFavorites()).toEqual([own]);
+  for (const favorite of [own, music]) await favorites.prepare(favorite);
+  expect([existsSync(own.path), existsSync(music.path)]).toEqual([true, false]);
+  await favorites.removeFavorite(own.path);
+  expect((await openWindow()).getFavorites()).toEqual([]);
 });
 
 it('lists what exists, and writes only when the list changes', async () => {
@@ -91,5 +97,5 @@ it('puts a damaged file aside before writing a new one', async () => {
 it('tells whoever changed the list that it could not be written', async () => {
   const favorites = await openWindow();
   rmSync(dirname(file), { recursive: true });
-  await expect(favorites.removeFavorite(join(host().boot.home, 'Music'))).rejects.toThrow('ENOENT');
+  await expect(favorites.removeFavorite(join(host().boot.home, 'Documents/Ravelint Orvik'))).rejects.toThrow('ENOENT');
 });

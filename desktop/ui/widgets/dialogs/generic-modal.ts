@@ -18,6 +18,8 @@ export interface GenericModalData {
   title?: string;
   /** Plain text; its line breaks show. */
   infoMessage?: string;
+  /** The message is what a file says: every blank in it counts. */
+  isFileText?: boolean;
   actions: GenericModalAction[];
   checkboxes?: { id: string; label: string; defaultChecked?: boolean }[];
   media?: { type: 'image' | 'video'; path: string };
@@ -45,9 +47,12 @@ const noAction: GenericModalAction = { label: '', id: -1, buttonType: 'primary' 
       [cancelId]="data.hideCancel ? '' : 'id-orvik-generic-modal-clickable-cancel'"
       (dismiss)="cancel()"
     >
-      <p class="dialog-note" id="id-orvik-generic-modal-comparable-info-message">
-        {{ data.infoMessage || 'You should not be here. Please leave.' }}
-      </p>
+      <p
+        class="dialog-note"
+        id="id-orvik-generic-modal-comparable-info-message"
+        [class.file-text]="data.isFileText"
+        [textContent]="data.infoMessage || 'You should not be here. Please leave.'"
+      ></p>
       @for (checkbox of data.checkboxes; track checkbox.id) {
         <label class="check-line">
           <input
@@ -89,6 +94,10 @@ const noAction: GenericModalAction = { label: '', id: -1, buttonType: 'primary' 
     </orvik-dialog-frame>
   `,
   styles: `
+    .file-text {
+      font-family: var(--font-code);
+      white-space: pre-wrap;
+    }
     img,
     video {
       display: block;
