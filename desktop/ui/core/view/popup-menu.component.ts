@@ -1,7 +1,7 @@
 import { FocusMonitor, InputModalityDetector } from '@angular/cdk/a11y';
 import { CdkContextMenuTrigger, CdkMenu, CdkMenuItem, CdkMenuTrigger, CdkTargetMenuAim } from '@angular/cdk/menu';
 import { OverlayContainer } from '@angular/cdk/overlay';
-import { Component, inject, viewChild, viewChildren } from '@angular/core';
+import { Component, Directive, forwardRef, inject, viewChild, viewChildren } from '@angular/core';
 import { NgIcon } from '@ng-icons/core';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import type { MenuTemplateItem } from './menu-template.ts';
@@ -9,10 +9,21 @@ import type { MenuTemplateItem } from './menu-template.ts';
 /** Between a menu and the edge of the window. */
 const EDGE = 8;
 
+/** Hovering has opened the submenu by the time people click on its entry, so the click leaves it open. */
+@Directive({
+  selector: '[cdkMenuTriggerFor]',
+  providers: [{ provide: CdkMenuTrigger, useExisting: forwardRef(() => SubmenuDirective) }],
+})
+class SubmenuDirective extends CdkMenuTrigger {
+  override toggle(): void {
+    this.open();
+  }
+}
+
 /** Draws menu templates over the window, one at a time. */
 @Component({
   selector: 'orvik-popup-menu',
-  imports: [CdkContextMenuTrigger, CdkMenu, CdkMenuItem, CdkMenuTrigger, CdkTargetMenuAim, NgIcon],
+  imports: [CdkContextMenuTrigger, CdkMenu, CdkMenuItem, CdkTargetMenuAim, NgIcon, SubmenuDirective],
   host: { '(window:blur)': 'close()', '(window:resize)': 'close()' },
   template: `
     <span [cdkContextMenuTriggerFor]="menu" (cdkContextMenuClosed)="finish()"></span>
@@ -62,10 +73,11 @@ export class PopupMenuComponent {
   protected chosen: MenuTemplateItem | undefined;
 
   constructor() {
-    // The key that closed a menu must not close what lies behind it. The menu is gone by then, so its overlays listen.
+    // The key that closed a menu must not close what lies behind it. The menu is gone by then, so its overlays listen;
+    // a menu that is still there waits for somebody else to close it.
     const overlays = inject(OverlayContainer).getContainerElement();
     overlays.addEventListener('keydown', (event) => {
-      if (event.key === 'Escape' && (event.target as Element).closest('.menu')) event.stopPropagation();
+      if (event.key === 'Escape' && !(event.target as Element).isConnected) event.stopPropagation();
     });
   }
 
@@ -77,9 +89,9 @@ export class PopupMenuComponent {
     // Only someone who came by keyboard finds the first entry marked.
     const list = this.lists()[0]!.nativeElement;
     // A long menu fits neither below nor above the pointer: it stands beside it.
-    const { height } = list.getBoundingClientRect();
-    const lowest = innerHeight - height - EDGE;
-    if (y > lowest && y < height + EDGE) this.trigger().open({ x, y: Math.max(EDGE, lowest) });
+    const { scrollHeight } = list;
+    const lowest = innerHeight - scrollHeight - EDGE;
+    if (y > lowest && y < scrollHeight + EDGE) this.trigger().open({ x, y: Math.max(EDGE, lowest) });
     this.focus.focusVia(list, this.modality.mostRecentModality === 'keyboard' ? 'keyboard' : 'mouse');
     this.ignoreReleasedButton();
   }
