@@ -92,6 +92,7 @@ export * from './view/element-in-view.ts';
 export * from './view/file-drag.ts';
 export * from './view/follow-size.directive.ts';
 export * from './view/icon-button.component.ts';
+export * from './view/keyboard-place.ts';
 export * from './view/labelled-field.component.ts';
 export * from './view/menu-template.ts';
 export * from './view/named-tooltip.directive.ts';

@@ -79,7 +79,10 @@ it('closes alone when Escape is pressed, and leaves a dialog behind it open', ()
   expect(close).toHaveBeenCalledOnce();
 });
 
-@Component({ imports: [CdkMenu, CdkMenuItem], template: '<div cdkMenu class="menu"><button cdkMenuItem>Manage</button></div>' })
+@Component({
+  imports: [CdkMenu, CdkMenuItem],
+  template: '<div cdkMenu class="menu"><button cdkMenuItem>Manage</button></div>',
+})
 class OtherMenu {}
 
 it('leaves Escape to other menus, which their own overlay closes', () => {

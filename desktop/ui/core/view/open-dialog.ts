@@ -2,18 +2,21 @@ import type { ComponentType } from '@angular/cdk/portal';
 import type { MatDialog, MatDialogConfig } from '@angular/material/dialog';
 import { firstValueFrom } from 'rxjs';
 import { DIALOG_WIDTH } from '../prefs/app-constants.ts';
+import { keyboardPlace, returnToPlace } from './keyboard-place.ts';
 
 /**
  * Opens a dialog and resolves with what it closes with: nothing after Escape or a click beside it. The keyboard starts
- * at the dialog itself unless `autoFocus` names a better place; its first button would be the one that closes it.
+ * at the dialog itself unless `autoFocus` names a better place; its first button would be the one that closes it. Afterwards
+ * it goes on where it was.
  */
-export function openDialog<Result, Data = unknown>(
+export async function openDialog<Result, Data = unknown>(
   dialog: MatDialog,
   component: ComponentType<unknown>,
   data: Data,
   { width = DIALOG_WIDTH, ...more }: MatDialogConfig<Data> = {},
 ): Promise<Result | undefined> {
   swallowSecondClick();
+  const place = keyboardPlace();
   const opened = dialog.open<unknown, Data, Result>(component, {
     autoFocus: 'dialog',
     // Who types on while the dialog fades in loses no letter.
@@ -23,7 +26,9 @@ export function openDialog<Result, Data = unknown>(
     maxWidth: width,
     ...more,
   });
-  return firstValueFrom(opened.afterClosed());
+  const result = await firstValueFrom(opened.afterClosed());
+  returnToPlace(place);
+  return result;
 }
 
 const DOUBLE_CLICK_MS = 500;

@@ -22,6 +22,8 @@ import {
   host,
   isTypingInField,
   isWindowsPlatform,
+  keyboardPlace,
+  returnToPlace,
   showErrorSnackbar,
   toNativePath,
   type Crumb,
@@ -29,7 +31,6 @@ import {
 } from '../../core/index.ts';
 import { CrashReportClient } from '../../telemetry/index.ts';
 import { addressCrumbs } from './address-crumbs.ts';
-import { keyboardPlace, returnToPlace } from './keyboard-place.ts';
 import { SubfolderMenu } from './subfolder-menu.ts';
 import { TerminalContextService } from './terminal-context.service.ts';
 

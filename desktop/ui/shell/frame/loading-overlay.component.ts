@@ -1,7 +1,6 @@
 import { Component, computed, effect, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { AppButtonComponent, LoadingOverlayService } from '../../core/index.ts';
-import { keyboardPlace, returnToPlace } from './keyboard-place.ts';
+import { AppButtonComponent, keyboardPlace, LoadingOverlayService, returnToPlace } from '../../core/index.ts';
 
 /** Covers the window while a long operation runs. */
 @Component({
