@@ -11,6 +11,7 @@ import { handleCrashes } from './crash-log.ts';
 import { readHostContext } from './host-context.ts';
 import { HostLog } from './host-log.ts';
 import { HostWindows } from './host-windows.ts';
+import { serviceHosts } from './request-filter.ts';
 import { findRequirements, findScreen, tellWithoutWindow } from './requirements.ts';
 import { describeScriptMode, registerScriptModeHandlers } from './script-mode.ts';
 import { WindowGeometry } from './window-geometry.ts';
@@ -36,6 +37,7 @@ const shell = new DesktopShell({
   tempFolder: scriptMode ? profile : undefined,
   debuggingPort: process.env['ORVIK_CDP_PORT'],
   windowClass: 'Orvik',
+  hosts: serviceHosts,
   keepTimers: !!scriptMode,
   developer: isDebugVersion,
   minimum: { width: 512, height: 512 },

@@ -7,8 +7,7 @@ import { allowsFrame, isAllowedAddress } from './request-filter.ts';
 import { tempFolder } from './testing/temp-folder.ts';
 
 test('windows load from this machine and from the services of the build only', () => {
-  const services = ['https://crash.example.com/api', '', 'https://ai.example.com'];
-  const allowed = (address: string): boolean => isAllowedAddress(address, services);
+  const allowed = (address: string): boolean => isAllowedAddress(address, ['crash.example.com', 'ai.example.com']);
   for (const address of [
     'file:///a/b.png',
     'http://127.0.0.1:8080/thumb',

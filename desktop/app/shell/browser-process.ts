@@ -18,11 +18,15 @@ export interface BrowserOptions {
   display?: X11Display;
   /** The name under which the system groups the windows. */
   windowClass?: string;
+  /** The machines that pages reach besides this one. */
+  hosts?: string[];
   /** Keeps the timers of a window that nobody sees at their full rate. */
   keepTimers?: boolean;
 }
 
-function flags({ profile, headless, debuggingPort, display, windowClass, keepTimers }: BrowserOptions): string[] {
+function flags(options: BrowserOptions): string[] {
+  const { profile, headless, debuggingPort, display, windowClass, hosts = [], keepTimers } = options;
+  const reached = ['localhost', '127.0.0.1', ...hosts].map((host) => `, EXCLUDE ${host}`);
   return [
     `--user-data-dir=${profile}`,
     '--allow-file-access-from-files',
@@ -36,6 +40,9 @@ function flags({ profile, headless, debuggingPort, display, windowClass, keepTim
     // Draws 3D scenes by the processor where no graphics card can.
     '--enable-unsafe-swiftshader',
     '--password-store=basic',
+    // Holds also for what no request filter sees, such as sockets. A proxy would look names up by itself.
+    `--host-resolver-rules=MAP * ~NOTFOUND${reached.join('')}`,
+    '--no-proxy-server',
     // Pages make many error objects as they start. Each would have its function read again to tell its place.
     '--js-flags=--max-old-space-size=8192,--no-enable-lazy-source-positions',
     ...(windowClass ? [`--class=${windowClass}`] : []),

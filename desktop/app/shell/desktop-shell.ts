@@ -53,6 +53,16 @@ interface FirstScript {
   source: string;
 }
 
+/** A window that the browser has been told to open. */
+interface ExpectedWindow {
+  window: AppWindow;
+  /** The browser's name for the page that opens it; the first window has none. */
+  openerId: string | undefined;
+  bounds: Partial<Rect> | undefined;
+  script: Promise<FirstScript>;
+  attached(): void;
+}
+
 /** No network knows this name: the host answers what is sent there. */
 const syncAddress = 'http://host.invalid/';
 
@@ -90,9 +100,7 @@ export class DesktopShell extends EventEmitter<{
   #opening = Promise.resolve();
   /** What the browser had on the display before the next window. */
   #onDisplay: number[] = [];
-  #expected:
-    | { window: AppWindow; bounds?: Partial<Rect>; script: Promise<FirstScript>; attached: () => void }
-    | undefined;
+  #expected: ExpectedWindow | undefined;
 
   constructor(options: ShellOptions) {
     super();
@@ -151,7 +159,10 @@ export class DesktopShell extends EventEmitter<{
     if (opener && !opener.loaded) await Promise.race([once(opener, 'loaded'), once(opener, 'closed')]);
     this.#onDisplay = (this.#browser && (await this.#options.display?.windowsOf(this.#browser.pid))) ?? [];
     const script = this.#scriptFor(window);
-    const attached = new Promise<void>((resolve) => (this.#expected = { window, bounds, script, attached: resolve }));
+    const openerId = opener?.loaded ? opener.targetId : undefined;
+    const attached = new Promise<void>(
+      (resolve) => (this.#expected = { window, openerId, bounds, script, attached: resolve }),
+    );
     if (opener?.loaded) {
       await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
     } else {
@@ -208,20 +219,30 @@ export class DesktopShell extends EventEmitter<{
       filter: [{ type: 'page' }],
     });
     pipe.tell('Browser.grantPermissions', { permissions });
+    pipe.tell('Browser.setDownloadBehavior', { behavior: 'deny' });
     void browser.ended.then((code) => this.#browserEnded(browser, code));
     this.emit('started');
   }
 
   /** A page has come up. The browser holds it, except for the very first one, which may be loading already. */
-  async #attached(id: string, { targetId }: Json, held: boolean): Promise<void> {
-    const { window = new AppWindow(++this.#lastWindow), bounds, attached, script } = this.#expected ?? {};
-    this.#expected = undefined;
+  async #attached(id: string, { targetId, openerId }: Json, held: boolean): Promise<void> {
     const { pipe } = this.#browser!;
+    const expected = this.#expected;
+    if (!expected || openerId !== expected.openerId) {
+      // A window that nobody asked for, such as one for a clicked link: its document never comes to run.
+      pipe.tell('Fetch.enable', {}, id);
+      pipe.tell('Target.closeTarget', { targetId });
+      // It may hold the page that opened it.
+      pipe.tell('Runtime.runIfWaitingForDebugger', {}, id);
+      return;
+    }
+    this.#expected = undefined;
+    const { window, bounds, script } = expected;
     const session: Session = { id, targetId, window, secret: '' };
     this.#sessions.set(id, session);
     window.attach(pipe, targetId, id);
-    attached?.();
-    const { secret, source } = await (script ?? this.#scriptFor(window));
+    expected.attached();
+    const { secret, source } = await script;
     session.secret = secret;
     session.bridge = this.#bridge(session, await this.#service.promise);
     const patterns = [{ urlPattern: 'http*' }, { urlPattern: '*', resourceType: 'Document' }];
@@ -282,8 +303,6 @@ export class DesktopShell extends EventEmitter<{
     return {
       loaded: () => {
         session.bridge?.close(); // what an earlier document of this window has started
-        // A window that the page opened by itself, such as a link clicked with the middle button.
-        if (!this.windows.includes(window)) this.windows.push(window);
         window.setLoaded();
       },
       place: (x: number, y: number, width: number, height: number) => window.place({ x, y, width, height }),
@@ -345,9 +364,6 @@ export class DesktopShell extends EventEmitter<{
           ? request.url.split('?')[0] === this.#options.page
           : await service.allowsFrame?.(request.url);
     if (allowed) pipe.tell('Fetch.continueRequest', { requestId }, id);
-    else if (isTop && resourceType === 'Document' && !session.window.loaded)
-      // A window that came up for anything but our page.
-      pipe.tell('Target.closeTarget', { targetId: session.targetId });
     // "Aborted" leaves a page where it is.
     else pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, id);
   }
