@@ -1,6 +1,8 @@
 // `npm run build`: makes an installed clone ready for `desktop/start`.
-import { buildPrograms, buildPages, installPackages } from './setup.mjs';
+import { buildPrograms, buildPages, inTurn, installPackages } from './setup.mjs';
 
-installPackages();
-buildPages({ always: true });
-buildPrograms();
+await inTurn(async () => {
+  await installPackages();
+  buildPages({ always: true });
+  buildPrograms();
+});

@@ -10,9 +10,7 @@ function files(pattern: string): string[] {
   return found;
 }
 
-node('node_modules/oxlint/bin/oxlint');
-node('node_modules/oxfmt/bin/oxfmt', '--check');
-node('scripts/check-doors.ts');
+node('scripts/lint.ts');
 node('--test', '--test-concurrency=4', ...files('{cli,desktop,scripts,td}/**/*.test.ts'));
 node('node_modules/@angular/cli/bin/ng.js', 'test');
 node('--test', '--test-concurrency=3', ...files('test/e2e/*.e2e.ts'));

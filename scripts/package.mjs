@@ -1,9 +1,19 @@
 // `npm run package [-- --feed ADDRESS] [--system SYSTEM]`: sets up what is missing, then makes what people install.
-import { buildPages, ensurePackageTools, ensureToolsForOthers, installPackages, pinnedNode, run } from './setup.mjs';
+import {
+  buildPages,
+  ensurePackageTools,
+  ensureToolsForOthers,
+  inTurn,
+  installPackages,
+  pinnedNode,
+  run,
+} from './setup.mjs';
 
 const options = process.argv.slice(2);
-installPackages();
-if (options.some((option) => option.startsWith('--system'))) ensureToolsForOthers();
-else ensurePackageTools();
-buildPages({ always: true });
-run(pinnedNode, ['scripts/package/package.ts', ...options]);
+await inTurn(async () => {
+  await installPackages();
+  if (options.some((option) => option.startsWith('--system'))) ensureToolsForOthers();
+  else ensurePackageTools();
+  buildPages({ always: true });
+  run(pinnedNode, ['scripts/package/package.ts', ...options]);
+});

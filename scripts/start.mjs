@@ -1,12 +1,14 @@
 // `npm start [-- SWITCHES]`: sets up what is missing, then starts the program.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { buildPrograms, buildPages, ensureBrowser, installPackages, pinnedNode, root } from './setup.mjs';
+import { buildPrograms, buildPages, ensureBrowser, inTurn, installPackages, pinnedNode, root } from './setup.mjs';
 
-installPackages();
-buildPages({ quiet: true });
-buildPrograms();
-ensureBrowser();
+await inTurn(async () => {
+  await installPackages();
+  ensureBrowser();
+  buildPages({ quiet: true });
+  buildPrograms();
+});
 
 const program = spawn(pinnedNode, [join(root, 'node_modules/.cache/orvik/host/start.cjs'), ...process.argv.slice(2)], {
   // Paths in the arguments start where the person is; npm has left that folder.

@@ -5,15 +5,18 @@ import {
   ensureBrowser,
   ensurePackageTools,
   ensureTestScreen,
+  inTurn,
   installPackages,
   pinnedNode,
   run,
 } from './setup.mjs';
 
-installPackages();
-ensureBrowser();
-ensureTestScreen();
-ensurePackageTools();
-buildPages();
-buildPrograms();
+await inTurn(async () => {
+  await installPackages();
+  ensureBrowser();
+  ensureTestScreen();
+  ensurePackageTools();
+  buildPages();
+  buildPrograms();
+});
 run(pinnedNode, ['scripts/check-all.ts']);

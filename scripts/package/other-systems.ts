@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { manifest } from '../../desktop/app/shared/manifest.ts';
 import { root } from '../bundle.ts';
+import { installLocked } from '../setup.mjs';
 import { helperFolder, helperMains, stageResources, writeScript, writeStartCommands, type Target } from './stage.ts';
 
 const { productName, version } = manifest;
@@ -17,13 +18,13 @@ const systems: Record<string, Pick<Target, 'platform' | 'processor'> & { nodePac
 };
 
 /** Fetches the locked packages in their form for another system. */
-function targetOf(system: string, work: string): Target {
+async function targetOf(system: string, work: string): Promise<Target> {
   const known = systems[system];
   if (!known) throw new Error(`There are packages for ${Object.keys(systems).join(', ')}, not for "${system}".`);
   const { platform, processor, nodePackage } = known;
   for (const file of ['package.json', 'package-lock.json']) cpSync(join(root, file), join(work, file));
   const choice = ['--omit=dev', '--ignore-scripts', `--os=${platform}`, `--cpu=${processor}`];
-  execFileSync('npm', ['ci', '--no-fund', '--no-audit', ...choice], { cwd: work, stdio: 'ignore' });
+  await installLocked(work, ...choice);
   const modules = join(work, 'node_modules');
   return { platform, processor, modules, node: join(modules, nodePackage) };
 }
@@ -100,7 +101,7 @@ export async function packageForOther(folder: string, system: string, feed: stri
   const tree = join(work, 'tree');
   rmSync(work, { recursive: true, force: true });
   mkdirSync(tree, { recursive: true });
-  const target = targetOf(system, work);
+  const target = await targetOf(system, work);
   if (target.platform === 'darwin') await makeApplication(tree, target);
   else await makeWindowsFolder(tree, target, feed, work);
   const start = target.platform === 'darwin' ? productName : 'orvik';
