@@ -74,10 +74,10 @@ export async function inTurn(work) {
 /** Runs npm, which would go on for a minute after Ctrl+C, and then take away what the next start has installed. */
 async function runNpm(cwd, command, args) {
   const endWithParent = `--import=${new URL('end-with-parent.mjs', import.meta.url)}`;
-  const child = spawn(command, [...args, '--no-fund', '--no-audit'], {
+  const child = spawn(command, [...args, '--no-fund', '--no-audit', '--loglevel=error'], {
     cwd,
     env: { ...process.env, NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ''} ${endWithParent}` },
-    stdio: ['pipe', 'inherit', 'inherit'],
+    stdio: ['pipe', 'ignore', 'inherit'],
     shell: isWindows && command === 'npm',
   });
   const [code] = await once(child, 'close');
@@ -94,7 +94,7 @@ export async function installLocked(folder, ...choice) {
   mkdirSync(tools, { recursive: true });
   writeFileSync(join(tools, 'package.json'), '{}');
   const version = JSON.parse(read('package.json')).optionalDependencies[nodePackage];
-  await runNpm(tools, 'npm', ['install', '--loglevel=error', `${nodePackage}@${version}`, 'npm@11.19.1']);
+  await runNpm(tools, 'npm', ['install', `${nodePackage}@${version}`, 'npm@11.19.1']);
   await runNpm(folder, join(tools, nodeProgram), [join(tools, 'node_modules/npm/bin/npm-cli.js'), 'ci', ...choice]);
   rmSync(tools, { recursive: true });
 }
