@@ -52,7 +52,7 @@ export async function runStreaming(
     if (!text.startsWith('{')) return;
     try {
       const line = JSON.parse(text) as StreamLine;
-      answered ||= line.header?.type === 'response' || line.header?.type === 'error';
+      answered ||= Boolean(line.body) && ['response', 'error'].includes(line.header?.type);
       onLine(line);
     } catch (error) {
       console.error('Failed to parse JSON line:', text);

@@ -9,12 +9,9 @@ import {
   cmdSwitchStream,
   type ConnectionOptions,
   NoResponseError,
-  OrvikError,
-  runStreaming,
-  type StreamLine,
 } from '../backend/index.ts';
 import { ConnectionService } from '../connection/index.ts';
-import { mapWithConcurrency, type News, type StreamedBody, WorkdirValue } from '../core/index.ts';
+import { mapWithConcurrency, type News, type StreamedBody, StreamedCommand, WorkdirValue } from '../core/index.ts';
 import type {
   ProtoCmdCopyStream,
   ProtoCmdDescribeStreamStatus,
@@ -58,6 +55,7 @@ export class XQStreamService {
   private readonly paths = new Map<string, Map<string, StreamPaths>>();
   /** Workspaces in which a merge, a copy or a switch runs. */
   private readonly operating = new Set<string>();
+  private readonly merges = new StreamedCommand((_header, body) => body);
 
   private readonly startLoad: Teller<null> = new Subject();
   private readonly load: Teller<StreamListing> = new Subject();
@@ -65,7 +63,6 @@ export class XQStreamService {
   private readonly startLoadStatus: Teller<null> = new Subject();
   private readonly loadStatus: Teller<StreamStatuses> = new Subject();
   private readonly startMerge: Teller<null> = new Subject();
-  private readonly mergeProgress: Teller<StreamedBody> = new Subject();
   private readonly finishMerge: Teller<StreamedBody | null> = new Subject();
   private readonly startCopy: Teller<null> = new Subject();
   private readonly finishCopy: Teller<ProtoCmdCopyStream | null> = new Subject();
@@ -79,7 +76,7 @@ export class XQStreamService {
   readonly onStartLoadStreamStatus$: News<null> = this.startLoadStatus;
   readonly onLoadStreamStatus$: News<StreamStatuses> = this.loadStatus;
   readonly onStartMerge$: News<null> = this.startMerge;
-  readonly onMergeProgress$: News<StreamedBody> = this.mergeProgress;
+  readonly onMergeProgress$: News<StreamedBody> = this.merges.onProgress$;
   /** Like the two below it, null when the operation failed. */
   readonly onFinishMerge$: News<StreamedBody | null> = this.finishMerge;
   readonly onStartCopy$: News<null> = this.startCopy;
@@ -239,21 +236,11 @@ export class XQStreamService {
   }
 
   private async runMergeStream(workdir: string, source?: string): Promise<StreamedBody> {
-    let response: StreamedBody | undefined;
-    let failure: OrvikError | undefined;
-    const args = ['merge', 'stream', ...(source ? [source] : [])];
     try {
-      await runStreaming(workdir, args, ({ header, body }: Partial<StreamLine>) => {
-        if (!header || !body) return;
-        if (header.type === 'progress') this.mergeProgress.next(new WorkdirValue(workdir, body));
-        if (header.type === 'response') response = body;
-        if (header.type === 'error') failure = OrvikError.fromErrorSchema(body);
-      });
+      return await this.merges.run(workdir, ['merge', 'stream', ...(source ? [source] : [])], 'merge of a stream');
     } catch (error) {
-      if (!(error instanceof NoResponseError)) throw error;
+      if (error instanceof NoResponseError) throw new Error(`merge stream for ${workdir} produced no response`);
+      throw error;
     }
-    if (failure) throw failure;
-    if (!response) throw new Error(`merge stream for ${workdir} produced no response`);
-    return response;
   }
 }

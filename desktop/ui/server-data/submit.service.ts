@@ -7,6 +7,7 @@ import { ChangelistsService } from './changelists.service.ts';
 import { ConflictsService } from './conflicts.service.ts';
 import { ExchangesService } from './exchanges.service.ts';
 import { FilesService } from './files.service.ts';
+import { refreshAfter } from './refresh-after.ts';
 import { XQSyncService } from './sync.service.ts';
 
 export interface SubmitOptions {
@@ -56,23 +57,22 @@ export class XQSubmitService {
   }
 
   /**
-   * How it went is told as news. Afterwards the window knows anew what a submit changes, or this fails; what was told by
-   * then holds all the same.
+   * Resolves with what the server answered, and with nothing when nobody is signed in. Afterwards the window knows anew
+   * what a submit changes.
    */
-  async submit(workdir: string, changelist: string, options: SubmitOptions = {}): Promise<void> {
-    if (!changelist || !(await this.serverCalls.isSignedIn(workdir))) return;
+  async submit(workdir: string, changelist: string, options: SubmitOptions = {}): Promise<StreamedBody | undefined> {
+    if (!changelist || !(await this.serverCalls.isSignedIn(workdir))) return undefined;
     const { description = '', squash, fileCount = -1 } = options;
     const args = ['submit', 'cl'];
     if (changelist === DEFAULT_CHANGELIST) args.push('--description', description);
     else args.push(changelist);
     if (squash) args.push('--squash');
     if (fileCount >= 0) args.push('--file-count', String(fileCount));
-    try {
-      await this.submits.run(workdir, args, `submit of cl ${changelist}`);
-    } finally {
+    const submit = () => this.submits.run(workdir, args, `submit of cl ${changelist}`);
+    return refreshAfter(this.serverCalls.run(workdir, submit), () => {
       this.xqChangeService.invalidateChangelistDetails(workdir, changelist);
-      await this.refresh(workdir);
-    }
+      return this.refresh(workdir);
+    });
   }
 
   private async refresh(workdir: string): Promise<void> {

@@ -24,6 +24,7 @@ import type { ProtoCmdPrint } from '../schema/index.ts';
 import { type BrowsedFile, ThumbnailAttributesService } from '../thumbnails/index.ts';
 import { ExchangesService } from './exchanges.service.ts';
 import { FilesService } from './files.service.ts';
+import { refreshAfter } from './refresh-after.ts';
 import { ServerCache } from './server-cache.ts';
 import { previewOf, type SyncPreview, type SyncPreviewReply } from './sync-preview.ts';
 import { toSyncProgress } from './sync-progress.ts';
@@ -90,36 +91,43 @@ export class XQSyncService {
   }
 
   /**
-   * Brings a workspace to a changelist; to the newest one without a number. How it went is told as news. Afterwards the
-   * window knows the workspace anew, or this fails.
+   * Brings a workspace to a changelist; to the newest one without a number. Resolves with what the back end answered, and
+   * with nothing when nobody is signed in. Afterwards the window knows the workspace anew.
    */
-  async syncChangelist(workdir: string, changelist: string, options: SyncChangelistOptions = {}): Promise<void> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return;
+  async syncChangelist(
+    workdir: string,
+    changelist: string,
+    options: SyncChangelistOptions = {},
+  ): Promise<StreamedBody | undefined> {
+    if (!(await this.serverCalls.isSignedIn(workdir))) return undefined;
     const args = ['sync', 'changelist'];
     if (changelist) args.push(changelist);
     if (options.force) args.push('--force');
     if (options.rebase) args.push('--rebase');
-    const ended = this.syncs.run(workdir, args, `sync to cl ${changelist}`);
-    await ended.catch(() => undefined);
-    await Promise.all([
-      this.connectionService.requestInfo(workdir),
-      this.exchangesService.loadExchanges(workdir),
-      this.xqFilesService.requestOpenFiles(workdir, '...'),
-      this.requestSyncPreview(workdir),
-    ]);
-    return ended;
+    return refreshAfter(this.run(workdir, args, `sync to cl ${changelist}`), () =>
+      Promise.all([
+        this.connectionService.requestInfo(workdir),
+        this.exchangesService.loadExchanges(workdir),
+        this.xqFilesService.requestOpenFiles(workdir, '...'),
+        this.requestSyncPreview(workdir),
+      ]),
+    );
   }
 
-  /** Fetches files. How it went is told as news; who asked for them reads their records anew. */
-  async syncFiles(workdir: string, patterns: string[], options: SyncFilesOptions = {}): Promise<void> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return;
+  /** Fetches files, and answers like the sync of a changelist. Who asked for them reads their records anew. */
+  async syncFiles(
+    workdir: string,
+    patterns: string[],
+    options: SyncFilesOptions = {},
+  ): Promise<StreamedBody | undefined> {
+    if (!(await this.serverCalls.isSignedIn(workdir))) return undefined;
     const args = ['sync', 'files', ...patterns.map(pathArg)];
     if (options.force) args.push('--force');
     if (options.dir) args.push('--dir');
     if (options.rev) args.push('--rev', options.rev);
     const begun = performance.now();
     try {
-      await this.syncs.run(workdir, args, `sync to ${patterns.join(', ')}`);
+      return await this.run(workdir, args, `sync to ${patterns.join(', ')}`);
     } finally {
       const duration = (performance.now() - begun).toFixed(1);
       console.log(`[sync-perf] syncFiles CLI call (${describePatterns(patterns, options.rev)}): ${duration} ms`);
@@ -172,6 +180,10 @@ export class XQSyncService {
     } finally {
       tell();
     }
+  }
+
+  private run(workdir: string, args: readonly string[], what: string): Promise<StreamedBody> {
+    return this.serverCalls.run(workdir, () => this.syncs.run(workdir, args, what));
   }
 
   private async preview(

@@ -8,8 +8,8 @@ import { StandIn } from '../../testing/stand-in.ts';
 import { AppBusyState, AppState } from '../app-state.ts';
 import { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
 import { FlowSteps } from './flow-steps.ts';
-import { type RunHooks, type RunResult, runWithProgress } from './run-with-progress.ts';
-import { StreamedCommand } from './streamed-command.ts';
+import { type RunHooks, type RunResult, runWithProgress, StaleAfterRunError } from './run-with-progress.ts';
+import { type StreamedBody, StreamedCommand } from './streamed-command.ts';
 
 const W = '/art';
 const standIn = new StandIn();
@@ -37,62 +37,78 @@ afterAll(() => standIn.remove());
 
 const line = (type: string, body: object) => `${JSON.stringify({ header: { type, name: 'x' }, body })}\n`;
 const progress = line('progress', { currentFile: 'a.png', progress: 0.5 });
-const response = line('response', { change: '7' });
+const reply = { change: '7' };
+const response = line('response', reply);
 const refusal = (code: number) => line('error', { category: 'x', code, message: `no ${code}` });
 
+const command = new StreamedCommand((_header, body) => ({
+  message: body['currentFile'] as string,
+  progress: body['progress'] as number,
+}));
 const words: RunHooks = {
-  onSuccess: (event) => `Synced ${event.getContents()['change'] as string}`,
+  onSuccess: ({ change }) => `Synced ${change as string}`,
   unconfirmed: 'Nobody knows',
 };
 
-async function follow(stdout: string, hooks = words, workdir = W): Promise<RunResult> {
-  standIn.play({ stdout });
-  const command = new StreamedCommand((_header, body) => ({
-    message: body['currentFile'] as string,
-    progress: body['progress'] as number,
-  }));
+const run = (workdir: string, title: string, ask: () => Promise<StreamedBody | undefined>, hooks = words) => {
   const deps = { loadingOverlayService: overlay, snackBar: TestBed.inject(MatSnackBar) };
-  return runWithProgress(deps, W, 'Syncing', () => command.run(workdir, ['sync'], 'sync'), command, hooks);
-}
-
-const went = (completed: boolean, errored: boolean) => ({ completed, errored });
+  return runWithProgress(deps, workdir, title, ask, command.onProgress$, hooks);
+};
+const follow = (stdout: string, hooks = words): Promise<RunResult> => {
+  standIn.play({ stdout });
+  return run(W, 'Syncing', () => command.run(W, ['sync'], 'sync'), hooks);
+};
 
 it.each([
-  { ends: 'well', says: progress + response, result: went(true, false), texts: [['info', 'Synced 7', true]] },
+  { ends: 'well', says: progress + response, result: { reply }, texts: [['info', 'Synced 7', true]] },
   {
-    ends: 'with errors, and says them first',
-    says: response + refusal(1) + refusal(2),
-    result: went(true, true),
-    texts: [
-      ['error', 'no 1', true],
-      ['error', 'no 2', true],
-      ['info', 'Synced 7', true],
-    ],
+    ends: 'with an error',
+    says: progress + refusal(1),
+    result: { error: expect.objectContaining({ category: 'x', code: 1 }) as unknown },
+    texts: [['error', 'no 1', true]],
   },
   {
     ends: 'without a word on how it went',
     says: progress,
-    result: went(false, false),
+    result: { error: expect.objectContaining({ name: 'NoResponseError' }) as unknown },
     texts: [['error', expect.stringContaining('ended without an answer'), true]],
   },
-])('tells a run that ends $ends', async ({ says, result, texts }) => {
+])('tells a run that ends $ends, also to those who only listen', async ({ says, result, texts }) => {
   vi.spyOn(console, 'error').mockReturnValue(undefined);
   const messages: string[] = [];
   overlay.getState().subscribe(({ message, progress: done }) => messages.push(`${message} ${done}`));
+  const heard: RunResult[] = [];
+  const listening = command.onSuccess$.subscribe((value) => heard.push({ reply: value.getContents() }));
+  listening.add(command.onError$.subscribe((value) => heard.push({ error: value.getContents() })));
   expect(await follow(says)).toEqual(result);
-  expect(shown).toEqual(texts);
-  expect(messages.includes('a.png 0.5')).toBe(says.startsWith(progress));
+  listening.unsubscribe();
+  expect([heard, shown]).toEqual([[result], texts]);
+  expect(messages).toContain('a.png 0.5');
 });
 
-it('takes no run for done that nothing confirmed, and none for another workspace', async () => {
-  expect(await follow(progress + response, words, '/other')).toEqual(went(true, true));
+it('says so when nothing was run', async () => {
+  expect(await run(W, 'Syncing', () => Promise.resolve(undefined))).toEqual({});
   expect(shown).toEqual([['error', 'Nobody knows', true]]);
 });
 
-it('keeps a run completed whose aftermath fails, and shows why', async () => {
-  const afterwards = () => Promise.reject(new Error('offline'));
-  expect(await follow(response, { afterwards })).toEqual(went(true, false));
+it.each([
+  ['by whoever ran it', () => follow(response, { afterwards: () => Promise.reject(new Error('offline')) })],
+  ['with it', () => run(W, 'Syncing', () => Promise.reject(new StaleAfterRunError(reply, new Error('offline'))), {})],
+])('keeps a reply when what changed could not be read anew %s, and shows why', async (_who, end) => {
+  expect(await end()).toEqual({ reply });
   expect(shown).toEqual([['error', 'offline', true]]);
+});
+
+it('covers the window again after a question on the way', async () => {
+  const titles: string[] = [];
+  standIn.play({ stdout: progress + response });
+  await run(W, 'Syncing', async () => {
+    overlay.hide();
+    await vi.waitFor(() => expect(overlay.getStateSnapshot().visible).toBe(false));
+    const watching = command.onProgress$.subscribe(() => titles.push(overlay.getStateSnapshot().title));
+    return command.run(W, ['sync'], 'sync').finally(() => watching.unsubscribe());
+  });
+  expect(titles).toEqual(['Syncing']);
 });
 
 it('gives the window back when a long step fails, and says why once it is free', async () => {

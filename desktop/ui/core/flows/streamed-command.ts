@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import { NoResponseError, OrvikError, runStreaming, type StreamLine } from '../../backend/index.ts';
+import { OrvikError, runStreaming, type StreamLine } from '../../backend/index.ts';
 import { type News, WorkdirValue } from '../workdir-value.ts';
 
 /** The body of a record, as the back end wrote it. */
@@ -25,23 +25,27 @@ export class StreamedCommand<P> {
   }
 
   /**
-   * Resolves when the run is over. How it went is told as news; only a run that ended without a word on that fails,
-   * so that nobody takes it for done. `what` names the run in the log.
+   * Resolves with the answer of the back end once the run is over, and fails with what went wrong. Everybody else hears
+   * either as news. `what` names the run in the log.
    */
-  async run(workdir: string, args: readonly string[], what: string): Promise<void> {
+  async run(workdir: string, args: readonly string[], what: string): Promise<StreamedBody> {
+    const askedAt = performance.now();
+    let answer: StreamedBody = {};
+    let refusal: OrvikError | undefined;
+    const hear = ({ header, body }: Partial<StreamLine>): void => {
+      if (!header) return;
+      if (!body) return console.error(`${workdir} ${what} produced a CLI response with a header but no body.`);
+      if (header.type === 'progress') this.progress.next(new WorkdirValue(workdir, this.toProgress(header, body)));
+      if (header.type === 'response') this.success.next(new WorkdirValue(workdir, (answer = body)));
+      if (header.type === 'error') refusal = Object.assign(OrvikError.fromErrorSchema(body), { askedAt });
+    };
     try {
-      await runStreaming(workdir, args, (line) => this.tell(workdir, line, what));
+      await runStreaming(workdir, args, hear);
+      if (refusal) throw refusal;
+      return answer;
     } catch (error) {
-      if (error instanceof NoResponseError) throw error;
       this.error.next(new WorkdirValue(workdir, error));
+      throw error;
     }
-  }
-
-  private tell(workdir: string, { header, body }: Partial<StreamLine>, what: string): void {
-    if (!header) return;
-    if (!body) return console.error(`${workdir} ${what} produced a CLI response with a header but no body.`);
-    if (header.type === 'progress') this.progress.next(new WorkdirValue(workdir, this.toProgress(header, body)));
-    if (header.type === 'response') this.success.next(new WorkdirValue(workdir, body));
-    if (header.type === 'error') this.error.next(new WorkdirValue(workdir, OrvikError.fromErrorSchema(body)));
   }
 }

@@ -2,13 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { ErrorCategory, ErrorCodeFiles, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
 import { ServerConflicts } from '../../compare/index.ts';
-import {
-  type CommandBus,
-  type CommandContributor,
-  DecisionBroker,
-  FlowSteps,
-  type StreamedBody,
-} from '../../core/index.ts';
+import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps } from '../../core/index.ts';
 import { ChangelistsService, DEFAULT_CHANGELIST, isSubmitConflict, XQSubmitService } from '../../server-data/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService, XQStorageUIFlowService } from '../../versions/index.ts';
@@ -16,6 +10,7 @@ import { openSubmissionModal } from './open-submission-modal.ts';
 import { submitCommand } from './submit-commands.ts';
 import { conflictOf, renumberingNote, resolveConflictsGate, type SubmitConflict } from './submit-conflict.ts';
 import { SubmitRunner } from './submit-runner.ts';
+import { UnsentDescriptions } from './unsent-descriptions.ts';
 
 /** How a submit ended, for the calling program. */
 export const SubmitResult = {
@@ -69,8 +64,7 @@ export class SubmitUIFlowService implements CommandContributor {
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
   private readonly telemetryService = inject(TelemetryService);
   private readonly serverConflicts = inject(ServerConflicts);
-  /** Descriptions of submits that have failed, for the next try. */
-  private readonly unsent = new Map<string, string>();
+  private readonly unsent = new UnsentDescriptions();
 
   registerCommands(commandBus: CommandBus): void {
     commandBus.register(...submitCommand(this, this.xqChangeService));
@@ -89,12 +83,13 @@ export class SubmitUIFlowService implements CommandContributor {
     // Conflicts can move the files of the default changelist to another one.
     let current = changelist;
     for (let attempts = 0; attempts < MOST_ATTEMPTS; attempts++) {
+      const files = this.filesOf(workdir, current);
       const attempt = await this.attemptSubmit(workdir, current, answers);
       if (attempt.kind === 'failed') {
-        this.unsent.set(`${current}@${workdir}`, answers.description);
+        this.unsent.keep(workdir, current, files, answers.description);
         return this.stop(SubmitResult.Failed);
       }
-      this.unsent.delete(`${current}@${workdir}`);
+      this.unsent.forget(workdir, current);
       if (attempt.kind === 'submitted') {
         await this.afterSuccessfulSubmit(workdir, answers, head);
         return true;
@@ -128,11 +123,17 @@ export class SubmitUIFlowService implements CommandContributor {
       const setChangelistDescription = changelist !== DEFAULT_CHANGELIST && description.trim() !== '';
       return { description, squash, updateVersionMessage, setChangelistDescription };
     }
-    const initialDescription = wishes.description ?? this.unsent.get(`${changelist}@${workdir}`);
+    const files = this.filesOf(workdir, changelist);
+    const initialDescription = wishes.description ?? this.unsent.find(workdir, changelist, files);
     const data = { cwd: workdir, change: changelist, initialDescription };
     const result = await openSubmissionModal(this.dialog, data);
     // The dialog has written the description already.
     return result?.proceed ? { ...result, setChangelistDescription: false } : undefined;
+  }
+
+  private filesOf(workdir: string, changelist: string): string[] {
+    const files = this.xqChangeService.getPendingChangelist(workdir, changelist)?.getFilesList() ?? [];
+    return files.map((file) => file.getDepotfile());
   }
 
   private async describe(workdir: string, changelist: string, description: string): Promise<boolean> {
@@ -149,30 +150,23 @@ export class SubmitUIFlowService implements CommandContributor {
     const files = this.xqChangeService.getPendingChangelist(workdir, changelist)?.getFilesList();
     const fileCount = files?.filter((file) => !['delete', 'move/delete'].includes(file.getAction())).length;
     const { description, squash } = answers;
-    // Filled by what the run tells.
-    const end: { reply?: SubmitReply; conflict?: SubmitConflict } = {};
-    const { errored } = await this.runner.runSubmitWithProgress(
+    const { reply, error } = await this.runner.runSubmitWithProgress(
       workdir,
       `Submitting Changelist ${changelist}`,
       () => this.xqSubmitService.submit(workdir, changelist, { description, squash, fileCount }),
       {
-        onError(error) {
-          if (isSubmitConflict(error)) end.conflict = conflictOf(error.payload);
-          if (end.conflict) return undefined;
-          return isFileMissing(error)
+        onError(failure) {
+          if (isSubmitConflict(failure)) return undefined;
+          return isFileMissing(failure)
             ? 'Cannot submit: one or more files are marked as added or edited but are no longer on disk.'
-            : errorToMessage(error);
+            : errorToMessage(failure);
         },
-        onSuccess(event) {
-          end.reply = event.getContents() as StreamedBody & SubmitReply;
-          return submittedText(end.reply);
-        },
+        onSuccess: submittedText,
       },
     );
-    if (end.conflict) return { kind: 'conflict', conflict: end.conflict };
-    // Once the server has accepted the changelist it is submitted, whatever the window couldn't learn afterwards.
-    if (errored || !end.reply) return { kind: 'failed' };
-    const { submission, activeVersion = '' } = end.reply;
+    if (isSubmitConflict(error)) return { kind: 'conflict', conflict: conflictOf(error.payload) };
+    if (!reply) return { kind: 'failed' };
+    const { submission, activeVersion = '' }: SubmitReply = reply;
     this.decisionBroker.reportDetail('submitResult', SubmitResult.Submitted);
     this.decisionBroker.reportDetail('submittedChange', submission?.submittedChange ?? '');
     this.decisionBroker.reportDetail('activeVersion', activeVersion);

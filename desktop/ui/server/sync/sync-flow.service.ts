@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { errorToMessage, type LocalConflictSet } from '../../backend/index.ts';
+import type { LocalConflictSet } from '../../backend/index.ts';
 import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps } from '../../core/index.ts';
 import {
   ClaimRefresh,
@@ -110,30 +110,24 @@ export class XQSyncUIFlowService implements CommandContributor {
     changelist: string,
     options: SyncChangelistOptions,
   ): Promise<SyncAttemptResult> {
-    let conflict: LocalConflictSet | null = null;
-    let reply: SyncReply | undefined;
     const sync = () => this.xqSyncService.syncChangelist(workdir, changelist, options);
-    const { errored } = await this.syncRunner.runSyncWithProgress(
+    const { reply, error } = await this.syncRunner.runSyncWithProgress(
       workdir,
       `Syncing Changelist ${changelist}`,
       () => this.runSyncAndRefresh(workdir, sync, { force: options.force, reload: true }),
       {
-        onError: (error) => {
-          conflict = conflictOf(error) ?? conflict;
-          return errorToMessage(error);
-        },
-        onSuccess: (event) => {
-          reply = event.getContents();
+        onSuccess: (reply) => {
           this.telemetryService.workspaceSync(workdir, false);
           return describeSync(reply);
         },
       },
     );
+    const conflict = conflictOf(error);
     if (conflict) return { synced: false, conflict };
-    // The reply counts: what only failed to be read anew afterwards has been told, and is synced all the same.
-    if (!reply || errored) return { synced: this.stop('failed'), conflict: null };
-    this.report(reply.restoredFromLocal ? 'restoredFromLocal' : 'synced');
-    this.decisionBroker.reportDetail('versionHash', reply.hash ?? '');
+    if (!reply) return { synced: this.stop('failed'), conflict: null };
+    const { restoredFromLocal, hash = '' }: SyncReply = reply;
+    this.report(restoredFromLocal ? 'restoredFromLocal' : 'synced');
+    this.decisionBroker.reportDetail('versionHash', hash);
     return { synced: true, conflict: null };
   }
 
@@ -154,9 +148,9 @@ export class XQSyncUIFlowService implements CommandContributor {
   }
 
   /** While files come, no scan takes them for changes; afterwards one looks at all of them. */
-  private async runSyncAndRefresh(workdir: string, sync: () => Promise<void>, changes: SyncChanges): Promise<void> {
+  private async runSyncAndRefresh<T>(workdir: string, sync: () => Promise<T>, changes: SyncChanges): Promise<T> {
     try {
-      await this.ovkWorkspaceService.runWithStatusBlocked(workdir, sync);
+      return await this.ovkWorkspaceService.runWithStatusBlocked(workdir, sync);
     } finally {
       void this.refreshAfterSync(workdir, changes);
     }
