@@ -32,7 +32,7 @@ export class ConsolidatedServerService {
   private readonly leaving = new Set<string>();
   private firstRead: Promise<boolean> | undefined;
   private lastSilentDiscovery = 0;
-  private discovering = false;
+  private discovering: Promise<void> | undefined;
 
   /** Every known client workspace, each time new ones were found. */
   readonly onUpdateClientList$: Observable<DiscoveredClient[]> = this.clientListUpdated;
@@ -73,20 +73,25 @@ export class ConsolidatedServerService {
     return this.clients.byServer.get(server) ?? [];
   }
 
-  /** Looks for servers at most once a day. Their users are checked afterwards, in the background. */
+  /**
+   * Looks for servers at most once a day. Resolves when they are known; their users are checked afterwards, in the
+   * background.
+   */
   async discoverSilently(): Promise<void> {
-    const now = Date.now();
-    if (this.discovering || now - this.lastSilentDiscovery < SILENT_DISCOVER_REARM_MS) return;
-    this.discovering = true;
+    const isRecent = Date.now() - this.lastSilentDiscovery < SILENT_DISCOVER_REARM_MS;
+    if (!isRecent) this.discovering ??= this.discover().finally(() => (this.discovering = undefined));
+    await this.discovering;
+  }
+
+  private async discover(): Promise<void> {
+    const begunAt = Date.now();
     try {
       await this.readSources();
       void this.checkAllTickets();
       void this.discoverAllClients();
-      this.lastSilentDiscovery = now;
+      this.lastSilentDiscovery = begunAt;
     } catch (error) {
       this.logger.error(`Failed to discover XQ environment: ${errorToMessage(error)}`);
-    } finally {
-      this.discovering = false;
     }
   }
 

@@ -14,7 +14,8 @@ export interface ConnectionPickerData {
 export interface ConnectionPickerRow {
   xqport: string;
   xquser: string;
-  connectionState: ConnectionState;
+  /** Absent until somebody has asked the server. */
+  connectionState?: ConnectionState;
 }
 
 export const ConnectionPickerKind = { Selected: 0, AddNew: 1 } as const;
@@ -25,7 +26,7 @@ export interface ConnectionPickerResult {
   kind: ConnectionPickerKind;
   xqport: string;
   xquser: string;
-  /** Present only with a selected connection. */
+  /** Present only with a selected connection whose server was asked. */
   connectionState?: ConnectionState;
 }
 
@@ -65,9 +66,12 @@ export class ConnectionPickerModalComponent {
   }
 
   private loadConnections(): void {
-    const known = [...this.consolidatedServerService.getConnectionDetailsByServer()];
-    const rows = known.flatMap(([xqport, pairs]) =>
-      pairs.map(({ user, connection }) => ({ xqport, xquser: user, connectionState: connection })),
+    const servers = this.consolidatedServerService;
+    const rows = servers.GetServers().flatMap((xqport) =>
+      servers.GetUsernames(xqport).map((xquser) => {
+        const connectionState = servers.getConnectionDetails(xqport, xquser)?.connection;
+        return { xqport, xquser, connectionState };
+      }),
     );
     const reached = this.filteredConnections()[this.active()];
     this.allConnections.set(rows.sort(sortConnections));
@@ -111,11 +115,11 @@ export class ConnectionPickerModalComponent {
     this.dialogRef.close({ proceed: false, kind: ConnectionPickerKind.AddNew, xqport: '', xquser: '' });
   }
 
-  protected getServerStateClass(state: ConnectionState): string {
+  protected getServerStateClass(state: ConnectionState | undefined): string {
     return `ovk-server-dot-${displayOf(state).style}`;
   }
 
-  protected getServerStateText(state: ConnectionState): string {
+  protected getServerStateText(state: ConnectionState | undefined): string {
     return displayOf(state).text;
   }
 }
@@ -125,7 +129,8 @@ const displays: Partial<Record<ConnectionState, { style: string; text: string }>
   [ConnectionState.Connected]: { style: 'connected', text: 'Connected' },
   [ConnectionState.ConnectedAndAuthenticated]: { style: 'authenticated', text: 'Connected and Signed in' },
 };
-const displayOf = (state: ConnectionState) => displays[state] ?? { style: 'unknown', text: 'Unknown' };
+const displayOf = (state: ConnectionState | undefined) =>
+  (state !== undefined && displays[state]) || { style: 'unknown', text: 'Unknown' };
 
 /** By character code: upper case comes before lower case. */
 function sortConnections(a: ConnectionPickerRow, b: ConnectionPickerRow): number {

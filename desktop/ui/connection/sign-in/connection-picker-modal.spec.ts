@@ -16,7 +16,7 @@ beforeEach(() => {
   Element.prototype.scrollIntoView = () => {};
 });
 
-let known: Map<string, { user: string; connection: ConnectionState }[]>;
+let known: Map<string, { user: string; connection?: ConnectionState }[]>;
 /** A user's state has been found out. */
 const checked = new Subject<void>();
 
@@ -33,11 +33,13 @@ function open(discoverSilently: () => Promise<void>) {
   ]);
   const found = async () => {
     await discoverSilently();
-    known.set('attic:1', [{ user: 'mira', connection: NotConnected }]);
+    known.set('attic:1', [{ user: 'mira' }]);
   };
   const registry = {
     discoverSilently: found,
-    getConnectionDetailsByServer: () => known,
+    GetServers: () => [...known.keys()],
+    GetUsernames: (server: string) => known.get(server)!.map(({ user }) => user),
+    getConnectionDetails: (server: string, name: string) => known.get(server)!.find(({ user }) => user === name),
     onUpdateConnectionStates$: checked,
   };
   return openForTest(
@@ -56,6 +58,7 @@ it('lists what is known, then what has been found, and filters by both words', a
   expect(document.querySelector('[aria-selected=true]')?.textContent).toContain('forge:1666');
   await fill(filter, ' MIRA ');
   expect(rows()).toEqual(['attic:1 — mira', 'forge:1666 — mira']);
+  expect(document.getElementById(`${id}comparable-connection-state-0`)!.ariaLabel).toBe('Unknown');
   await fill(filter, '66 mi');
   expect(document.getElementById(`${id}comparable-connection-state-0`)!.ariaLabel).toBe('Connected and Signed in');
   for (const key of ['ArrowDown', 'Enter']) await press(key);

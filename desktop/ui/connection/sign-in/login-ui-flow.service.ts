@@ -101,12 +101,14 @@ export class LoginUIFlowService implements SessionFlows {
     // The first of several steps is number 0.
     const cancelLabel = request.mode === undefined || request.mode === null ? 'Cancel' : 'Back';
     let { port, user } = request;
+    await this.consolidatedServerService.discoverSilently();
     if ((port === undefined || user === undefined) && this.consolidatedServerService.GetServers().length > 0) {
       const answer = await openConnectionPickerModal(this.dialog, { cancelLabel });
       if (!answer?.proceed) return cancelled;
       const { kind, xqport, xquser, connectionState } = answer;
       if (kind === ConnectionPickerKind.Selected) {
-        if (isAuthenticated(connectionState) && (await this.isStillSignedIn(xqport, xquser))) {
+        const mayBeSignedIn = connectionState === undefined || isAuthenticated(connectionState);
+        if (mayBeSignedIn && (await this.isStillSignedIn(xqport, xquser))) {
           Prefs.setMostRecentServer({ xqport, xquser });
           return { ...cancelled, mode: LoginDialogMode.ContinueExisting, xqport, xquser, success: true };
         }
