@@ -9,6 +9,7 @@ import {
   type CreateWorkspaceSession,
   resolveSessionTargetPath,
 } from './create-workspace-model.ts';
+import { freeClientName } from './moved-client.ts';
 
 export type ClientCreationOutcome = { kind: 'created' } | { kind: 'cancelled' } | { kind: 'failed'; message: string };
 
@@ -23,7 +24,9 @@ export class ClientCreation {
   async createXQClient(session: CreateWorkspaceSession): Promise<ClientCreationOutcome> {
     if (!session.connection)
       return { kind: 'failed', message: 'Invalid configuration, expected XQ connection but not found.' };
-    if (!session.isNewOrvikWorkspace && !(await this.confirmExistingFiles())) return { kind: 'cancelled' };
+    // A client that follows its folder finds there what it has.
+    const isKnown = session.isNewOrvikWorkspace || session.createRoot;
+    if (!isKnown && !(await this.confirmExistingFiles())) return { kind: 'cancelled' };
     const workdir = resolveSessionTargetPath(session);
     try {
       await this.connect(workdir, session, session.connection);
@@ -41,17 +44,24 @@ export class ClientCreation {
     { xqport, xquser }: { xqport: string; xquser: string },
   ): Promise<void> {
     const connection = { workdir, xqport, xquser };
-    const name = session.name.trim();
-    if (session.hasClientAtLocation && session.createRoot) {
-      await this.xqClientService.createClient(connection, { name, setroot: true });
-    } else if (session.hasClientAtLocation) {
-      await this.xqClientService.createXQConfig(connection, session.clientName ?? name);
-    } else {
-      const { template, streamName: stream } = session;
-      const settings = session.mode === CreateWorkspaceMode.Template ? { template } : { stream };
-      await this.xqClientService.createClient(connection, { name, clobber: true, ...settings });
-      void this.consolidatedServerService.discoverClients(xqport, xquser);
+    const { hasClientAtLocation, createRoot, clientName = session.name.trim() } = session;
+    if (hasClientAtLocation && !createRoot) {
+      await this.xqClientService.createXQConfig(connection, clientName);
+      return;
     }
+    if (hasClientAtLocation) {
+      await this.xqClientService.createClient(connection, { name: clientName, setroot: true });
+    } else {
+      const { template, streamName: stream, isNewOrvikWorkspace } = session;
+      const settings = session.mode === CreateWorkspaceMode.Template ? { template } : { stream };
+      const wanted = session.name.trim();
+      // Whoever makes a new workspace can give it another name; one that is there already keeps its own.
+      const name = isNewOrvikWorkspace
+        ? wanted
+        : await freeClientName(this.xqClientService, connection, wanted, workdir);
+      await this.xqClientService.createClient(connection, { name, clobber: true, ...settings });
+    }
+    void this.consolidatedServerService.discoverClients(xqport, xquser);
   }
 
   private async confirmExistingFiles(): Promise<boolean> {

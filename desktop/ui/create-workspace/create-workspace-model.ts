@@ -45,7 +45,7 @@ export interface CreateWorkspaceSession {
   mode: CreateWorkspaceMode;
   /** The target folder has no local store yet. */
   isNewOrvikWorkspace: boolean;
-  /** The target folder is the root of a known client workspace. */
+  /** A client workspace that is there already is, or will be, at home in the target folder. */
   hasClientAtLocation: boolean;
   /** That client works on no stream. */
   isClassicDepotClient: boolean;
@@ -62,7 +62,7 @@ export interface CreateWorkspaceSession {
   template?: string;
   /** Where an existing client lives, or will live. */
   rootdir?: string;
-  /** The existing client has no root yet. */
+  /** The existing client gets this folder as its root. */
   createRoot?: boolean;
 }
 

@@ -36,6 +36,7 @@ export class ProjectViewState {
   private readonly agentsEnabled = signal(false);
   private readonly conditions = computed(() => ({
     connection: this.connection.facts().state,
+    isXQWorkspace: this.connection.facts().isXQWorkspace,
     agentsEnabled: this.agentsEnabled(),
     available: this.fullViews.map(({ view }) => view),
   }));

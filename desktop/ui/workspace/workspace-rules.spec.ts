@@ -39,6 +39,14 @@ it.each([
   { connection: Connected, agentsEnabled: true, available: all, tabs: [LocalVersions], offline: all.slice(3, 4) },
   { connection: NoClient, agentsEnabled: true, available: all, tabs: [LocalVersions], offline: all.slice(3, 4) },
   {
+    connection: NoClient,
+    isXQWorkspace: true,
+    agentsEnabled: true,
+    available: all,
+    tabs: [LocalVersions, SubmittedChanges],
+    offline: [SubmittedChanges, Experiments],
+  },
+  {
     connection: ConnectedAndAuthenticated,
     agentsEnabled: true,
     available: all,
@@ -53,7 +61,8 @@ it.each([
     offline: [Shelves, SubmittedChanges, Experiments, Streams],
   },
   { connection: ConnectedAndAuthenticated, agentsEnabled: true, available: [], tabs: [LocalVersions], offline: [] },
-])('offers tabs $tabs with connection $connection', ({ tabs, offline: shown, ...conditions }) => {
+])('offers tabs $tabs with connection $connection', ({ tabs, offline: shown, isXQWorkspace = false, ...others }) => {
+  const conditions = { isXQWorkspace, ...others };
   expect(getWorkspaceViewOrder(conditions)).toEqual(tabs);
   expect(all.filter((view) => getActiveWorkspaceView(view, conditions) === view)).toEqual(shown);
 });

@@ -1,8 +1,11 @@
+import { isAuthenticated } from '../connection/index.ts';
 import { ConnectionState, WorkspaceView } from '../core/index.ts';
 
 /** What decides which views of a workspace can be shown. */
 export interface ViewConditions {
   connection: ConnectionState;
+  /** The folder belongs to a client workspace of a server, or did. */
+  isXQWorkspace: boolean;
   agentsEnabled: boolean;
   /** Views that exist besides "Local Versions". */
   available: readonly WorkspaceView[];
@@ -15,10 +18,13 @@ export const WORKSPACE_VIEW_LABELS: Readonly<Partial<Record<WorkspaceView, strin
   [WorkspaceView.Agents]: 'Agents',
 };
 
-function isShown(view: WorkspaceView, { connection, agentsEnabled, available }: ViewConditions): boolean {
+function isShown(view: WorkspaceView, conditions: ViewConditions): boolean {
+  const { connection, isXQWorkspace, agentsEnabled, available } = conditions;
   if (view === WorkspaceView.LocalVersions) return true;
   if (!available.includes(view)) return false;
   if (view === WorkspaceView.Experiments) return true;
+  // It leads on when the folder was moved, or its client workspace is gone.
+  if (view === WorkspaceView.SubmittedChanges && isXQWorkspace && isAuthenticated(connection)) return true;
   return connection === ConnectionState.ConnectedAndAuthenticated && (view !== WorkspaceView.Agents || agentsEnabled);
 }
 

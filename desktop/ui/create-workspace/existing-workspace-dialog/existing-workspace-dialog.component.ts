@@ -66,6 +66,8 @@ export class ExistingWorkspaceDialogComponent {
     const client = this.client();
     return client && (client.rootdir || (this.parentFolder() && joinPath(this.parentFolder(), client.name)));
   });
+  /** The client has no folder yet, or somebody has removed it. */
+  private readonly lacksFolder = computed(() => !!this.root() && (this.isRootless() || !fileExistsSync(this.root()!)));
   protected readonly isNewOrvikWorkspace = computed(() => {
     const rootdir = this.client()?.rootdir;
     return !rootdir || !fileExistsSync(joinPath(rootdir, '.orvik'));
@@ -73,7 +75,7 @@ export class ExistingWorkspaceDialogComponent {
   protected readonly path = computed(() => {
     if (!this.client()) return 'Pick a XQ Workspace';
     if (!this.root()) return 'No root directory set for this workspace (pick one)';
-    return toNativePath(this.root()!) + (this.isRootless() ? ' (will be created)' : '');
+    return toNativePath(this.root()!) + (this.lacksFolder() ? ' (will be created)' : '');
   });
   protected readonly clientInfo = computed(() => {
     const client = this.client();
@@ -113,7 +115,7 @@ export class ExistingWorkspaceDialogComponent {
       rootdir: toNativePath(rootdir),
       streamName: client.stream,
       clientName: client.name,
-      createRoot: this.isRootless(),
+      createRoot: this.lacksFolder(),
     };
     if (session.isNewOrvikWorkspace) this.dialog.create(session);
     else this.dialog.adopt(session);

@@ -5,6 +5,7 @@ import { cmdDescribeConfig } from '../../backend/index.ts';
 import { ConsolidatedServerService, XQClientService } from '../../connection/index.ts';
 import { ChoiceFieldComponent, type ChoiceLook, ConnectionState, openDialog } from '../../core/index.ts';
 import { XQStreamService } from '../../server-data/index.ts';
+import type { ProtoXQClientsResponse } from '../../schema/index.ts';
 import { placeNewClient } from '../client-at-location.ts';
 import {
   type CreateWorkspaceDialogData,
@@ -16,6 +17,7 @@ import { ClientNoticeComponent } from '../dialog-parts/client-notice.component.t
 import { CreationFrameComponent } from '../dialog-parts/creation-frame.component.ts';
 import { depotLocal, depotStream } from '../dialog-parts/depot-icons.ts';
 import { PlaceFieldsComponent } from '../dialog-parts/place-fields.component.ts';
+import { findMovedClient, type ServerAccount } from '../moved-client.ts';
 import { ServerDialog } from '../server-dialog.ts';
 import { DepotStreamChoice } from './depot-stream-choice.ts';
 
@@ -47,7 +49,16 @@ export class CreateWorkspaceDialogComponent {
 
   protected readonly icons = { depot: depotStream, stream: tablerGitMerge };
   protected readonly where = placeNewClient(this.dialog.data.workdir);
-  protected readonly atLocation = this.where.atLocation;
+  private readonly atLocation = this.where.atLocation;
+  /** The client that this folder had before it was moved or renamed. */
+  private readonly moved = signal<ProtoXQClientsResponse | undefined>(undefined);
+  protected readonly client = computed(() => this.atLocation.client() ?? this.moved());
+  protected readonly notice = computed(() => {
+    const moved = this.moved()?.getClient();
+    return (
+      this.atLocation.notice() || (moved ? `Workspace '${moved}' moves to this folder. Its open files stay open.` : '')
+    );
+  });
 
   private readonly server = signal(this.dialog.server);
   private readonly connectionState = signal<ConnectionState>(ConnectionState.NotConnected);
@@ -69,7 +80,7 @@ export class CreateWorkspaceDialogComponent {
   );
   /** A client that is there already brings its stream along. */
   private readonly stream = computed(() => {
-    const client = this.atLocation.client();
+    const client = this.client();
     if (!client) return { depotName: this.choice.depot.text(), streamName: this.choice.stream.text() };
     const streamName = client.getStream();
     return { depotName: streamName.split('/')[2] ?? '', streamName };
@@ -108,6 +119,7 @@ export class CreateWorkspaceDialogComponent {
       connection: { xqport, xquser, connectionState: this.connectionState() },
       ...this.where.session(),
       ...this.stream(),
+      ...(this.moved() && { hasClientAtLocation: true, createRoot: true, clientName: this.moved()!.getClient() }),
     });
     this.wrongField.set(wrong);
   }
@@ -125,8 +137,20 @@ export class CreateWorkspaceDialogComponent {
     if (!xqport) return;
     const known = this.consolidatedServerService.getConnectionDetails(xqport, xquser);
     this.connectionState.set(known?.connection ?? ConnectionState.NotConnected);
+    const { clientName } = this.dialog.data;
+    if (clientName) this.moved.set(await this.findMoved({ xqport, xquser }, clientName));
+    if (this.moved()) return;
     await this.choice.loadDepots();
     await this.choice.loadStreams();
+  }
+
+  private async findMoved(account: ServerAccount, name: string): Promise<ProtoXQClientsResponse | undefined> {
+    try {
+      return await findMovedClient(this.xqClientService, account, name);
+    } catch (error) {
+      this.dialog.fail(error);
+      return undefined;
+    }
   }
 }
 

@@ -61,7 +61,12 @@ export class SubmittedInvitationComponent {
   protected async createClient(): Promise<void> {
     const workdir = this.state.workdir();
     const details = this.connectionService.getConnectionDetails(workdir)?.getContents();
-    const server = { xqport: details?.getXQPort(), xquser: details?.getXQUser() };
-    await this.createWorkspaceUIFlow.openCreateWorkspaceDialog({ workdir, mode: CreateWorkspaceMode.New, ...server });
+    await this.createWorkspaceUIFlow.openCreateWorkspaceDialog({
+      workdir,
+      mode: CreateWorkspaceMode.New,
+      xqport: details?.getXQPort(),
+      xquser: details?.getXQUser(),
+      clientName: details?.getXQClient(),
+    });
   }
 }

@@ -1,0 +1,47 @@
+import { cmdDescribeConfig } from '../backend/index.ts';
+import type { XQClientService } from '../connection/index.ts';
+import { pathExists } from '../core/index.ts';
+import type { ProtoXQClientsResponse } from '../schema/index.ts';
+
+export interface ServerAccount {
+  xqport: string;
+  xquser: string;
+}
+
+/**
+ * The client workspace that the settings of a folder name, if it has no folder any more: then this one was moved or
+ * renamed. A client that is still at home has only been copied along.
+ */
+export async function findMovedClient(
+  clients: XQClientService,
+  account: ServerAccount,
+  name: string,
+): Promise<ProtoXQClientsResponse | undefined> {
+  const found = await clients.listClients({ workdir: '~', ...account }, { username: account.xquser, filter: name });
+  const client = found.find((candidate) => candidate.getClient() === name);
+  return client && !(await isAtHome(client)) ? client : undefined;
+}
+
+async function isAtHome(client: ProtoXQClientsResponse): Promise<boolean> {
+  const workdir = client.getRoot();
+  if (!(await pathExists(workdir))) return false;
+  return (await cmdDescribeConfig({ workdir })).getClient() === client.getClient();
+}
+
+/** A name for the client of a folder that keeps its own name, which somebody else's client may have. */
+export async function freeClientName(
+  clients: XQClientService,
+  account: ServerAccount,
+  name: string,
+  root: string,
+): Promise<string> {
+  const found = await clients.listClients({ workdir: '~', ...account }, { filter: name });
+  // A client in this very folder comes from a try that a later step has failed.
+  const taken = new Set(found.filter((client) => client.getRoot() !== root).map((client) => client.getClient()));
+  if (!taken.has(name)) return name;
+  const own = `${name}_${account.xquser}`;
+  for (let count = 1; ; count++) {
+    const candidate = count === 1 ? own : `${own}_${count}`;
+    if (!taken.has(candidate)) return candidate;
+  }
+}
