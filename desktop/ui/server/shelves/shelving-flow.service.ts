@@ -18,6 +18,7 @@ import {
   DEFAULT_CHANGELIST,
   FilesService,
   ShelvingService,
+  XQSyncService,
 } from '../../server-data/index.ts';
 import { ExperimentsUIFlowService } from '../../versions/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
@@ -41,6 +42,7 @@ export class ShelvingUIFlowService {
   private readonly xqChangelistsService = inject(ChangelistsService);
   private readonly xqFilesService = inject(FilesService);
   private readonly xqConflictsService = inject(ConflictsService);
+  private readonly xqSyncService = inject(XQSyncService);
   private readonly diskNavigationService = inject(DiskNavigationService);
   private readonly experimentsUIFlowService = inject(ExperimentsUIFlowService);
 
@@ -153,7 +155,8 @@ export class ShelvingUIFlowService {
       await this.xqChangelistsService.requestSubmittedChangelists(workdir);
       return submitted;
     });
-    if (reply) await this.refreshPending(workdir);
+    // The workspace itself doesn't have yet what it has submitted so.
+    if (reply) await Promise.allSettled([this.refreshPending(workdir), this.xqSyncService.requestSyncPreview(workdir)]);
     return reply ?? null;
   }
 

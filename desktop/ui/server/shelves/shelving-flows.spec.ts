@@ -165,6 +165,7 @@ it('submits a shelf as it is, and deletes one with its changelist', async () => 
   const first = await shelve();
   await TestBed.inject(XQOpenedService).release(ann, ['boat.txt'], true);
   await flows.submitShelvedUIFlow(ann, first);
+  expect(TestBed.inject(XQSyncService).getSyncPreview(ann)!.getContents().getSync().getTotalfilecount()).toBe('1');
   expect([told(), changelists.getShelvedChangelists(ann)!.getContents()]).toEqual([
     [`Submitted shelved changelist @${first.getChange()}.`],
     [],

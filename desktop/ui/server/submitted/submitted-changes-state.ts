@@ -99,6 +99,15 @@ export class SubmittedChangesState {
       .subscribe((value) => value.getContents() && this.requestAll(value.getCwd()));
     // The list also says where the workspace stands.
     this.xqSyncService.onSyncSuccess$.pipe(here(), takeUntilDestroyed()).subscribe(() => void this.refreshList());
+    this.xqSyncService.onLoadSyncPreview$
+      .pipe(here(), takeUntilDestroyed())
+      .subscribe((value) => this.noticeNewer(value.getContents().getSync().getChange()));
+  }
+
+  /** Somebody may have submitted since the list was read. */
+  private noticeNewer(change: string): void {
+    const [newest] = this.changelists();
+    if (this.reply() && Number(change) > Number(newest?.getChange() ?? 0)) void this.refreshList();
   }
 
   private onNavigateDir(nav: DiskNavigation): void {

@@ -30,7 +30,7 @@ import {
   ProtoVersionExchange,
   ProtoXQChangesResponse,
 } from '../../schema/index.ts';
-import { ExchangesService, RavelintChangesStateService } from '../../server-data/index.ts';
+import { ExchangesService, RavelintChangesStateService, XQSyncService } from '../../server-data/index.ts';
 import { CannedBackEnd, emptyMessage } from '../../testing/canned-back-end.ts';
 import { drawn } from '../../testing/dialogs.ts';
 import { answerFor, type KnownStore } from '../../testing/known-store.ts';
@@ -522,8 +522,10 @@ it('looks again for what changed while it looked, and while the person was away'
   await settled();
   expect(scans() - before).toBe(2);
   known.status = { 'other/folder.txt': WdModified };
+  const looked = vi.spyOn(TestBed.inject(XQSyncService), 'requestSyncPreview');
   window.dispatchEvent(new Event('focus'));
   await settled();
+  expect(looked).toHaveBeenCalledExactlyOnceWith(W);
   expect(textOf('clickable-all-changes')).toBe('other/folder.txtMOD');
 });
 
