@@ -59,6 +59,7 @@ export * from './prefs/profile-path.service.ts';
 export * from './provide-core.ts';
 export * from './script/agent-control-door.ts';
 export * from './script/script-door.ts';
+export * from './share-news.ts';
 export * from './single-flight.ts';
 export * from './state/history-state.ts';
 export * from './state/snapshot-list.ts';

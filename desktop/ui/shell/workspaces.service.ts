@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { BehaviorSubject, type Observable } from 'rxjs';
+import { BehaviorSubject, type Observable, Subject } from 'rxjs';
 import { cmdDescribeRepo, resolveCommonDir } from '../backend/index.ts';
 import {
   ProfilePathService,
@@ -10,6 +10,7 @@ import {
   joinPath,
   loadFile,
   saveFile,
+  shareNews,
   tidyPath,
   type WorkdirValue,
 } from '../core/index.ts';
@@ -36,6 +37,7 @@ export class WorkspacesService {
   readonly workspaces$: Observable<RecentWorkspace[]> = this.workspaces;
 
   private readonly stores = inject(OvkWorkspaceService);
+  private readonly changed = new Subject<void>();
   private loaded = false;
   /** The file listed folders alone, as it did long ago. */
   private hasOldForm = false;
@@ -62,6 +64,25 @@ export class WorkspacesService {
     this.loaded = true;
   }
 
+  /** From now on the list follows what other windows do to it, for as long as this one is open. */
+  listen(): void {
+    shareNews('workspaces', this.changed, () => void this.readAnew());
+  }
+
+  private async readAnew(): Promise<void> {
+    const stored = await this.file.load().catch(() => undefined);
+    if (!stored) return;
+    // Their symbols may be others too.
+    this.entries.clear();
+    this.show(stored, questionMark);
+  }
+
+  /** Other windows can read a change as soon as it is in the file. */
+  private async change(edit: (stored: StoredWorkspace[]) => StoredWorkspace[] | undefined): Promise<void> {
+    await this.file.change(() => this.workspaces.value, edit);
+    this.changed.next();
+  }
+
   getWorkspaces(): ReadonlyMap<string, RecentWorkspace> {
     return this.entries;
   }
@@ -70,15 +91,12 @@ export class WorkspacesService {
   async addWorkspace(name: string, workdir: string): Promise<void> {
     const key = canonicalPath(workdir);
     if (this.entries.has(key)) return;
-    await this.file.change(
-      () => this.workspaces.value,
-      (stored) => {
-        const isNew = !stored.some((entry) => canonicalPath(entry.workdir) === key);
-        const entries = isNew ? [{ name, workdir }, ...stored] : stored;
-        this.show(entries, rocket);
-        return isNew ? entries : undefined;
-      },
-    );
+    await this.change((stored) => {
+      const isNew = !stored.some((entry) => canonicalPath(entry.workdir) === key);
+      const entries = isNew ? [{ name, workdir }, ...stored] : stored;
+      this.show(entries, rocket);
+      return isNew ? entries : undefined;
+    });
   }
 
   async addUknownWorkspace(workdir: string): Promise<void> {
@@ -88,14 +106,11 @@ export class WorkspacesService {
   async removeWorkspace(workdir: string): Promise<void> {
     const key = canonicalPath(workdir);
     if (!this.entries.has(key)) return;
-    await this.file.change(
-      () => this.workspaces.value,
-      (stored) => {
-        const entries = stored.filter((entry) => canonicalPath(entry.workdir) !== key);
-        this.show(entries, questionMark);
-        return entries;
-      },
-    );
+    await this.change((stored) => {
+      const entries = stored.filter((entry) => canonicalPath(entry.workdir) !== key);
+      this.show(entries, questionMark);
+      return entries;
+    });
   }
 
   async updateEmoji(entry: RecentWorkspace, emoji: string): Promise<void> {
@@ -103,6 +118,7 @@ export class WorkspacesService {
     if (!folder) return;
     await saveFile(joinPath(folder, 'icon'), emoji.trim());
     entry.emoji.next(emoji);
+    this.changed.next();
   }
 
   private onFinishLoadRepo(load: WorkdirValue<unknown>): void {

@@ -8,6 +8,7 @@ export * from './orvik-ignore-guard.service.ts';
 export * from './provide-versions.ts';
 export * from './real-changes.ts';
 export * from './storage/xq-storage-ui-flow.service.ts';
+export * from './store/other-windows-stores.ts';
 export * from './store/ovk-workspace.service.ts';
 export * from './store/status-scans.ts';
 export type { CreatedVersion, RestoredVersion } from './store/store-events.ts';

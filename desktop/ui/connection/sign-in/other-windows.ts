@@ -1,4 +1,6 @@
 import { inject, Injectable } from '@angular/core';
+import { map, merge } from 'rxjs';
+import { shareNews } from '../../core/index.ts';
 import { ConnectionService } from '../connection/connection.service.ts';
 import { LoginService, type Session } from './login.service.ts';
 
@@ -14,15 +16,11 @@ export class OtherWindows {
 
   /** From now on for as long as the window is open. */
   listen(): void {
-    const windows = new BroadcastChannel('orvik-sessions');
-    const tell =
-      (isSignedIn: boolean) =>
-      ({ xqport, xquser }: Session): void =>
-        windows.postMessage({ xqport, xquser, isSignedIn } satisfies SessionNews);
-    this.loginService.onLogin$.subscribe(tell(true));
-    this.loginService.onLogout$.subscribe(tell(false));
-    windows.addEventListener('message', ({ data }: MessageEvent<SessionNews>) =>
-      this.connectionService.followSession(data, data.isSignedIn),
+    const toNews = (isSignedIn: boolean) =>
+      map(({ xqport, xquser }: Session): SessionNews => ({ xqport, xquser, isSignedIn }));
+    const { onLogin$, onLogout$ } = this.loginService;
+    shareNews('sessions', merge(onLogin$.pipe(toNews(true)), onLogout$.pipe(toNews(false))), (news) =>
+      this.connectionService.followSession(news, news.isSignedIn),
     );
   }
 }

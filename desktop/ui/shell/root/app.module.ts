@@ -14,6 +14,8 @@ import {
   StateInspector,
 } from '../../core/index.ts';
 import { OtherWindows } from '../../connection/index.ts';
+import { OtherWindowsStores } from '../../versions/index.ts';
+import { WorkspacesService } from '../workspaces.service.ts';
 import { AppRoutingModule } from './app-routing.module.ts';
 import { CrashReportErrorHandler } from './error-handler.ts';
 import { AppInitializer } from './initialize-app.ts';
@@ -48,5 +50,7 @@ export class AppModule {
     for (const contributor of inject(STATE_CONTRIBUTORS, { optional: true }) ?? []) inspector.register(contributor);
     inject(AgentControlService).install();
     inject(OtherWindows).listen();
+    inject(OtherWindowsStores).listen();
+    inject(WorkspacesService).listen();
   }
 }

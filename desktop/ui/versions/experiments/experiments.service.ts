@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject } from 'rxjs';
 import {
   cmdCopyExperiment,
@@ -90,6 +91,13 @@ export class ExperimentsService {
   readonly onResolveExperimentMergeConflictEnd$: News<ExperimentEndEvent<unknown>> = new Subject();
   readonly onApplyExperimentMergeEnd$: News<ExperimentEndEvent<unknown>> = new Subject();
 
+  constructor() {
+    // A store that is read anew can stand on another experiment than before.
+    this.ovkWorkspaceService.onFinishRepoLoad$.pipe(takeUntilDestroyed()).subscribe((load) => {
+      if (!load.getContents()) this.requestExperiments(load.getCwd()).catch(() => undefined);
+    });
+  }
+
   getExperiments(workdir: string): WorkdirValue<ProtoCmdListExperiments> | null {
     return this._experiments.get(workdir) ?? null;
   }
@@ -133,13 +141,13 @@ export class ExperimentsService {
 
   updateExperiment(workdir: string, name: string, changes: ExperimentChanges): Promise<void> {
     return this.end(this.onUpdateExperimentEnd$, workdir, name, () =>
-      this.serverCalls.run(workdir, () => cmdUpdateExperiment({ workdir, name, ...changes })),
+      this.changing(workdir, () => cmdUpdateExperiment({ workdir, name, ...changes })),
     );
   }
 
   removeExperiment(workdir: string, name: string): Promise<void> {
     return this.end(this.onRemoveExperimentEnd$, workdir, name, () =>
-      this.serverCalls.run(workdir, () => cmdRemoveExperiment({ workdir, name })),
+      this.changing(workdir, () => cmdRemoveExperiment({ workdir, name })),
     );
   }
 
@@ -202,6 +210,11 @@ export class ExperimentsService {
     return this.end(this.onApplyExperimentMergeEnd$, workdir, name, () =>
       this.exclusive(workdir, () => cmdMergeExperiment({ workdir, name })),
     );
+  }
+
+  /** For what leaves the working copy alone. */
+  private changing<T>(workdir: string, command: () => Promise<T>): Promise<T> {
+    return this.ovkWorkspaceService.tellingChange(workdir, this.serverCalls.run(workdir, command));
   }
 
   private exclusive<T>(workdir: string, command: () => Promise<T>): Promise<T> {

@@ -116,7 +116,7 @@ export class OvkWorkspaceService extends StoreEvents {
 
   /** Lets no status scan begin until the function has ended. Whoever calls this asks for a scan afterwards. */
   runWithStatusBlocked<T>(workdir: string, fn: () => Promise<T>): Promise<T> {
-    return this.scans.runWithStatusBlocked(workdir, fn);
+    return this.tellingChange(workdir, this.scans.runWithStatusBlocked(workdir, fn));
   }
 
   isStatusBlocked(workdir: string): boolean {
@@ -203,7 +203,7 @@ export class OvkWorkspaceService extends StoreEvents {
   }
 
   updateVersionMessage(workdir: string, hash: string, message: string): Promise<void> {
-    return cmdUpdateVersion({ workdir, hash, message });
+    return this.tellingChange(workdir, cmdUpdateVersion({ workdir, hash, message }));
   }
 
   ignorePattern(workdir: string, pattern: string): Promise<ProtoCmdIgnore> {
@@ -392,7 +392,13 @@ export class OvkWorkspaceService extends StoreEvents {
   }
 
   private queueTask<T>(workdir: string, task: () => Promise<T>, { mutates = true } = {}): Promise<T> {
-    if (mutates) this.scans.forgetRequests(workdir);
-    return this.queue.enqueue(workdir, task);
+    if (!mutates) return this.queue.enqueue(workdir, task);
+    this.scans.forgetRequests(workdir);
+    return this.tellingChange(workdir, this.queue.enqueue(workdir, task));
+  }
+
+  /** What broke off may have changed something too. */
+  tellingChange<T>(workdir: string, work: Promise<T>): Promise<T> {
+    return work.finally(() => tell(this.onChange$, workdir));
   }
 }

@@ -232,7 +232,7 @@ it.each([
   await moved;
   expect(known()).toEqual({ 'a.png': after, 'b.png': 8 });
   const finished = operation === 'stage' ? ['onStartStage$', 'onFinishStage$'] : ['onFinishUnstage$'];
-  expect(told).toEqual([...finished, 'onFinishStatus$']);
+  expect(told).toEqual([...finished, 'onFinishStatus$', 'onChange$']);
 });
 
 describe('loading a store', () => {

@@ -17,6 +17,8 @@ export interface CreatedVersion {
 
 /** What the store service tells. Starts carry the workspace folder, results a value of it. */
 export class StoreEvents {
+  /** This window has done something that may have changed a store or its working copy. */
+  readonly onChange$: Observable<string> = new Subject();
   readonly onStartRepoLoad$: Observable<string> = new Subject();
   /** Holds the failure, or null. */
   readonly onFinishRepoLoad$: Observable<WorkdirValue<unknown>> = new Subject();

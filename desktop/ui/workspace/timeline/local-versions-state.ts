@@ -83,7 +83,7 @@ export class LocalVersionsState {
     refreshed.pipe(takeUntilDestroyed()).subscribe(() => this.scanOnceMore());
     fromEvent(window, 'focus')
       .pipe(takeUntilDestroyed())
-      .subscribe(() => this.scanAfterAbsence());
+      .subscribe(() => this.lookAfterAbsence());
     this.workspace.join({
       show: (workdir) => this.show(workdir),
       refresh: (workdir) => this.requestAll(workdir),
@@ -141,7 +141,6 @@ export class LocalVersionsState {
         this.history.renderGraph(),
         this.xqSyncService.requestSyncPreview(workdir),
         this.xqExchangesService.loadExchanges(workdir),
-        this.experimentsService.requestExperiments(workdir),
       ]);
     } finally {
       // The scan may have failed, or may have been held back.
@@ -156,12 +155,13 @@ export class LocalVersionsState {
       void this.commandBus.dispatch(CommandId.WorkspaceRefreshStatus, { workdir });
   }
 
-  /** People change files in other programs, and anywhere in the workspace. */
-  private scanAfterAbsence(): void {
+  /** People change files in other programs, and anywhere in the workspace. Meanwhile colleagues submit theirs. */
+  private lookAfterAbsence(): void {
     const workdir = this.workspace.workdir();
     if (!workdir || scriptPathFromArgv()) return;
-    // The card says what went wrong.
+    // The card and the connection say what went wrong.
     this.ovkWorkspaceService.status(workdir, StatusScanMode.DiscardIfInFlight).catch(() => undefined);
+    this.xqSyncService.requestSyncPreview(workdir).catch(() => undefined);
   }
 
   private applyExperimentCard(): void {
