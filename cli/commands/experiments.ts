@@ -1,4 +1,5 @@
 import { command } from '../grammar.ts';
+import { placing } from './standing.ts';
 import { restoreMode } from './store.ts';
 
 const preview = { help: 'Only say whether it can be done, once nothing is unsaved any more.' };
@@ -21,14 +22,14 @@ export const experimentCommands = [
       target: { value: 'VERSION', help: 'Begin at this version instead; stops when there are changes in the way.' },
       preview,
     },
-    run: async (input) => (await import('../store/experiments.ts')).createExperiment(input),
+    run: placing(async (input) => (await import('../store/experiments.ts')).createExperiment(input)),
   }),
   command({
     words: 'use experiment',
     help: 'Switches to an experiment, or to Main when none is named.',
     names: { name: 'optional' },
     options: { mode: restoreMode, preview },
-    run: async (input) => (await import('../store/experiments.ts')).useExperiment(input),
+    run: placing(async (input) => (await import('../store/experiments.ts')).useExperiment(input)),
   }),
   command({
     words: 'update experiment',
@@ -83,13 +84,13 @@ export const experimentCommands = [
       },
       shelve: { value: 'NUMBER', help: 'Shelve them in this changelist; in a new one when it is empty.' },
     },
-    async run(input) {
+    run: placing(async (input) => {
       if (input.changelist !== undefined)
         return (await import('../exchange/experiment.ts')).copyToChangelist({ ...input, changelist: input.changelist });
       if (input.shelve !== undefined)
         return (await import('../exchange/experiment-shelf.ts')).copyToShelf({ ...input, shelve: input.shelve });
       const { applyExperiment, mergeExperiment } = await import('../store/experiment-merge.ts');
       return input.merge ? mergeExperiment(input) : applyExperiment(input);
-    },
+    }),
   }),
 ];

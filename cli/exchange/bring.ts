@@ -1,25 +1,27 @@
 import { withLock } from '../database.ts';
 import type { Report } from '../reply.ts';
-import { findChangelist } from '../server/changelists.ts';
+import { submittedChangelists } from '../server/changelists.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { noteExchange, syncedAt } from '../server/exchanges.ts';
-import { hadAt, hadBelow, noteHad, type Had } from '../server/have.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
-import { changedSince, checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
-import { isSafePath } from '../server/view.ts';
+import { checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
+import { groundOf, setGround } from '../store/ground.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
-import { readState, writeState, type State } from '../store/state.ts';
-import type { Edit, Item } from '../store/tree.ts';
-import { removeVersionFiles } from '../store/version-files.ts';
+import { topFolders } from '../store/scan.ts';
+import { readState, type State } from '../store/state.ts';
+import { sameContent, type Edit } from '../store/tree.ts';
+import { removeVersionFiles, writeVersion } from '../store/version-files.ts';
+import type { Version } from '../store/version-list.ts';
+import { addVersion } from '../store/versions.ts';
 import { markMoment } from '../store/working-copy.ts';
-import { beginBringing, itemOf, supply, type Bringing } from './bringing.ts';
+import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './bringing.ts';
 import { finishClosing } from './closing.ts';
+import { follow, isEdited, layFoundation, renewFoundation, rootOf, Trees, type Layers, type Settle } from './layers.ts';
 import { readNotes, writeNotes } from './notes.ts';
-import { noteOrigins } from './origins.ts';
 import { progressOf } from './progress.ts';
-import { beginAnew, replay, rootOf, stack, type Settle } from './replay.ts';
 import { sortSteps } from './sorting.ts';
+import { comeInLine, noteArrived, settleStand, textOf } from './standing.ts';
 import { type Work } from './work.ts';
 
 export interface How {
@@ -36,18 +38,17 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
   return withStoreLock(store.folder, async () => {
     finishClosing(work);
     const state = readState(store);
+    await comeInLine(work, state);
     const versions = state.versions.hashes;
     // The disk's clock needs a moment to move on, and planning takes as long.
     const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
-    const notes = readNotes(store);
-    let { origins = {} } = notes;
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
     else checkWay(work, plan, isWhole);
-    if (plan.steps.length || notes.begun?.length) {
-      const sorted = sortSteps(work, state, plan, wanted.force ?? false);
+    const sorted = sortSteps(work, state, plan, wanted.force ?? false);
+    const notes = readNotes(store);
+    if (plan.steps.length || isWhole) {
       const editFor = ({ local, to }: SyncStep): Edit => [work.inStore(local), to && itemOf(to)];
-      const planned = plan.steps.map(editFor);
-      const coming = notes.begun?.length ? [...new Map([...broughtBefore(work, notes.begun), ...planned])] : planned;
+      const coming = plan.steps.map(editFor);
       const batches = batchesOf(sorted.changed);
       const begin = (steps: readonly SyncStep[]): Bringing =>
         beginBringing(work, steps.map(editFor), { access: 'read', since, goesOn: false });
@@ -55,10 +56,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       await using first = begin(batches[0] ?? []);
       // Should this run be stopped, the next one has to know what came from the server and is no change of anybody here.
       writeNotes(store, { ...notes, begun: coming.map(([path]) => path) });
-      const rules = new Rules(state.tracked, readIgnoreFile(store.root));
-      const edits = coming.filter(([path]) => rules.covers(path));
-      const left = new Set(sorted.kept.map(({ local }) => work.inStore(local)));
-      const onDisk = left.size ? edits.filter(([path]) => !left.has(path)) : edits;
+      noteArrived(work, []);
       const place = async (): Promise<void> => {
         let done = 0;
         for (const batch of batches) {
@@ -69,13 +67,15 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
           done += batch.length;
         }
       };
-      const { taken, settle } = noteInVersions(work, state, plan.change, how.versions, edits, onDisk);
+      const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+      const isTracked = ([path]: Edit): boolean => rules.covers(path);
+      const kept = new Map(sorted.kept.map(({ local }) => [work.inStore(local), contentOnDisk(work, local)]));
+      const settle = takeIn(work, state, { ...how, change: plan.change, coming, kept, isTracked });
       // The disk takes its time with the versions while the files get their places.
-      await together([supply(work, taken), settle(), place()]);
-      origins = noteOrigins(work, state, plan.steps, origins);
+      await together([supply(work, coming.filter(isTracked)), settle(), place()]);
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
-      writeState(store, state);
+      settleStand(work, state);
       removeVersionFiles(
         store,
         versions.filter((hash) => !state.versions.has(hash)),
@@ -83,10 +83,11 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
     }
     withLock(server.db, () => {
       const update = server.db.prepare('UPDATE client SET latest = ?, complete = ? WHERE name = ?');
-      if (isWhole) update.run(plan.change, plan.change, client.name);
+      // A workspace in a folder of the client workspace says nothing of the others.
+      if (isWhole) update.run(plan.change, scope ? client.complete : plan.change, client.name);
       else if (wanted.rev) update.run(client.latest, 0, client.name);
     });
-    writeNotes(store, { ...notes, begun: [], conflicts: [], origins });
+    writeNotes(store, { ...notes, begun: [], conflicts: [] });
     return state.head.hash;
   });
 }
@@ -128,74 +129,103 @@ function batchesOf(steps: readonly SyncStep[]): SyncStep[][] {
 }
 
 /** Tells the server what the workspace has now. */
-function noteSteps({ server, client, view }: Work, steps: readonly SyncStep[]): void {
+function noteSteps(work: Work, steps: readonly SyncStep[]): void {
   const files = steps.map(({ local, to }) => ({
     local,
-    path: to?.path ?? view.toDepot(local) ?? '',
+    path: to?.path ?? work.view.toDepot(local) ?? '',
     rev: to?.rev ?? 0,
   }));
-  withLock(server.db, () => noteHad(server, client.name, files));
+  noteArrived(work, files);
 }
 
-/** Prepares the versions for what comes from the server, and says what they will refer to. */
-function noteInVersions(
+interface Arriving extends Pick<How, 'versions'> {
+  /** The changelist that the sync leads to. */
+  change: number;
+  /** All files that the server gives anew, or takes away. */
+  coming: readonly Edit[];
+  /** Those of them that stay as they are on disk, with their contents. */
+  kept: ReadonlyMap<string, string>;
+  isTracked(edit: Edit): boolean;
+}
+
+/**
+ * Prepares the versions for what comes from the server. The folder always stands on the current version: where that one has
+ * changed a file itself, and the file is replaced, what came becomes a version on top.
+ */
+function takeIn(work: Work, state: State, { versions, change, coming, kept, isTracked }: Arriving): Settle {
+  const { store } = work;
+  const trees = new Trees(store.folder);
+  const given = trees.edit(state.given ?? '', coming);
+  const number = versions === 'same' ? 0 : newestHere(work, change);
+  const head = state.versions.get(state.head.hash);
+  const stacks = versions === 'stack' && head !== undefined;
+  const root = rootOf(state);
+  const showsServer = root && !isEdited(trees, state, root);
+  const settled = stacks ? nothing : follow(store, state, trees, given);
+  const now: Layers = { tree: head?.tree ?? '', ground: groundOf(state, head) };
+  const next = stacks ? trees.over(now, given) : now;
+  const arrived = coming.filter(([path]) => !kept.has(path));
+  const replaced = arrived.filter(
+    (edit) => isTracked(edit) && !sameContent(trees.reader.file(next.tree, edit[0]), edit[1]),
+  );
+  // Whoever keeps a file as it is, and as it was saved, has seen what the server has: it counts as made of that.
+  const over = coming.filter(
+    ([path]) => kept.has(path) && kept.get(path) === (trees.reader.file(next.tree, path)?.hash ?? ''),
+  );
+  const top: Layers = {
+    tree: trees.edit(next.tree, replaced),
+    ground: trees.edit(trees.edit(next.ground, replaced), over),
+  };
+  const stage =
+    state.stage &&
+    trees.edit(stacks ? trees.over({ tree: state.stage, ground: now.ground }, given).tree : state.stage, replaced);
+  state.given = given;
+  const isNews = stacks
+    ? top.tree !== now.tree ||
+      top.ground !== now.ground ||
+      syncedAt(work.server, work.client.name, head.hash) !== number
+    : replaced.length > 0;
+  return async () => {
+    await trees.writer.settle();
+    await settled();
+    const message = number ? textOf(work, number) : 'Files from the server';
+    if (!stacks && (versions !== 'same' || !root))
+      found(work, state, { root: showsServer ? root : undefined, number, given });
+    if (head && isNews) {
+      const { hash } = addVersion(store, state, top.tree, message, { ground: top.ground });
+      if (number) noteExchange(work.server, work.client.name, hash, number, 'sync');
+    } else if (head && over.length) {
+      const current = state.versions.get(state.head.hash)!;
+      setGround(current, top.ground, groundOf(state, state.versions.get(current.parent)));
+      writeVersion(store, current);
+    }
+    state.stage = stage === topFolders(state).head ? null : stage;
+  };
+}
+
+const nothing: Settle = async () => {};
+
+/** Has the first version show the state of the server: the one that did so already, or a new one below all others. */
+function found(
   work: Work,
   state: State,
-  change: number,
-  versions: How['versions'],
-  edits: readonly Edit[],
-  onDisk: readonly Edit[],
-): { taken: readonly Edit[]; settle: Settle } {
+  { root, number, given }: { root: Version | undefined; number: number; given: string },
+): void {
   const { server, client, store } = work;
-  const root = rootOf(state);
-  const isNew = versions !== 'same' && change > 0;
-  const message = isNew ? findChangelist(server, change).desc.trim() || `Changelist ${change}` : '';
-  if (isNew && versions === 'stack' && root) {
-    if (syncedAt(server, client.name, state.head.hash) === change)
-      return { taken: onDisk, settle: replay(store, state, [], onDisk) };
-    const settle = stack(store, state, message, onDisk);
-    return {
-      taken: onDisk,
-      async settle() {
-        await settle();
-        noteExchange(server, client.name, state.head.hash, change, 'sync');
-      },
-    };
-  }
-  const synced = root && syncedAt(server, client.name, root.hash);
-  if (isNew && synced !== change) {
-    const hash = beginAnew(state, message, synced === undefined ? '' : root!.hash);
-    noteExchange(server, client.name, hash, change, 'sync');
-  }
-  if (!rootOf(state)) return { taken: [], settle: async () => {} };
-  // The first version holds all that the workspace has from the server, also by its own submits and by other syncs.
-  const had = hadEdits(work, state, synced);
-  const changes = had.length ? [...new Map([...had, ...edits])] : edits;
-  return { taken: changes, settle: replay(store, state, changes, onDisk) };
+  const before = root && syncedAt(server, client.name, root.hash);
+  if (root && before === (number || undefined)) return;
+  const text = number ? textOf(work, number) : '';
+  // A name that somebody gave it counts.
+  const isNamed = root?.message && root.message !== (before && textOf(work, before));
+  const version = root
+    ? renewFoundation(state, root, isNamed ? root.message : text)
+    : layFoundation(state, text, given);
+  writeVersion(store, version);
+  if (number) noteExchange(server, client.name, version.hash, number, 'sync');
 }
 
-/** What became of files with which a sync had begun that was stopped. */
-function broughtBefore(work: Work, paths: readonly string[]): Edit[] {
-  const locals = paths.map(work.fromStore);
-  const had = new Map(hadAt(work.server, work.client.name, locals).map((each) => [each.local, each]));
-  return paths.map((path, i) => [path, itemNow(had.get(locals[i]!))]);
-}
-
-const itemNow = (had: Had | undefined): Item | undefined => had && itemOf({ ...had, time: Date.now() });
-
-/** What the workspace has from the server now of files that were submitted since a changelist; of all without one. */
-function hadEdits(work: Work, state: State, since: number | undefined): Edit[] {
-  const { server, client, store, scope, inStore } = work;
-  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
-  const changed = since === undefined ? [] : [...changedSince(work, since)];
-  const had =
-    since === undefined
-      ? hadBelow(server, client.name, scope)
-      : new Map(hadAt(server, client.name, changed).map((each) => [each.local, each]));
-  return [...new Set([...changed, ...had.keys()])].flatMap((local): Edit[] => {
-    const file = had.get(local);
-    const path = inStore(local);
-    const isOurs = isSafePath(local) && rules.covers(path);
-    return isOurs ? [[path, itemNow(file)]] : [];
-  });
+/** The newest changelist up to this one that has files in the client workspace; 0 for none. */
+function newestHere({ server, view }: Work, change: number): number {
+  const [newest] = submittedChangelists(server, view.rangesBelow(''), { from: change, limit: 1 });
+  return newest?.number ?? 0;
 }

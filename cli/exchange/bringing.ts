@@ -1,5 +1,6 @@
 import { lstatSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileOnDisk } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import type { Revision } from '../server/revisions.ts';
 import { digestOf, hashFile } from '../store/digest.ts';
@@ -65,3 +66,7 @@ export function supply({ store, server }: Work, edits: readonly Edit[]): Promise
 export function contentAt(path: string): string {
   return lstatSync(path).isSymbolicLink() ? digestOf(readlinkSync(path, 'buffer')) : hashFile(path);
 }
+
+/** The same for a file of the client workspace; empty where there is none. */
+export const contentOnDisk = (work: Work, local: string): string =>
+  fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';

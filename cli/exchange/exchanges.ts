@@ -7,6 +7,7 @@ import { changeRecord } from '../server/replies/changelists.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state.ts';
 import { activeExperiment, timeline } from '../store/timeline.ts';
+import { isEdited, Trees } from './layers.ts';
 import { openWork } from './work.ts';
 
 /** Which versions of the workspace stand for which changelists. */
@@ -26,7 +27,9 @@ export function listExchanges(input: Given): ProtoCmdListExchanges {
     pending: (records.pending ?? []).map(record),
   });
   const first = timeline(state, activeExperiment(state)).at(-1);
-  const base = records.done?.findLast(({ hash }) => hash === first?.hash);
+  // Squashed or in an experiment it can hold work of its own.
+  const isBase = first && !isEdited(new Trees(store.folder), state, first);
+  const base = records.done?.findLast(({ hash, kind }) => isBase && hash === first.hash && kind === exchangeKinds.sync);
   if (base)
     reply.setBaseexchange(
       fill(new ProtoBaseExchange(), { hash: base.hash, change: changeRecord(findChangelist(server, base.change)) }),

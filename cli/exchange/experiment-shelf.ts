@@ -8,26 +8,31 @@ import { contentPath, ContentWriter } from '../server/contents.ts';
 import { exclusiveRule, typeOf } from '../server/file-type.ts';
 import { findHad } from '../server/have.ts';
 import { fileRecord } from '../server/replies/changelists.ts';
+import { findRevision, isDeleted } from '../server/revisions.ts';
 import { dropShelf, putShelved, type ShelvedFile } from '../server/shelves.ts';
 import type { Given } from '../settings.ts';
 import { beginExperiment, checkName, isTaken } from '../store/experiments.ts';
+import { groundOf } from '../store/ground.ts';
 import { objectPath, ObjectWriter } from '../store/objects.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { topFolders } from '../store/scan.ts';
 import { change, type State } from '../store/state.ts';
+import { trackFile } from '../store/tracking.ts';
 import { editTree, TreeReader, type Edit } from '../store/tree.ts';
 import { addVersion } from '../store/versions.ts';
-import { carryOut, checkLost, planRestore, tryRestore } from '../store/working-copy.ts';
+import { checkLost, placeVersion, planRestore, tryRestore } from '../store/working-copy.ts';
 import { itemOf } from './bringing.ts';
 import { descriptionOf, saveChanges } from './experiment.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
 import { typeFor } from './upload.ts';
+import { meetServer } from './standing.ts';
 import { openWork } from './work.ts';
 
 /** Begins an experiment that holds what is shelved in a changelist, and checks it out. Nothing is opened on the server. */
 export async function unshelveToExperiment(
   input: Chosen & { experiment: string },
 ): Promise<ProtoCmdUnshelveToExperiment> {
+  await meetServer(input);
   const work = openWork(input);
   const { store, server } = work;
   const found = arrivals(work, input);
@@ -35,24 +40,31 @@ export async function unshelveToExperiment(
   const { desc } = findChangelist(server, number);
   return change(store, async (state) => {
     const name = input.experiment.trim() ? checkName(state, input.experiment) : freeName(state, `${number}`);
+    // An experiment holds what is tracked, and whoever wants the shelf in one wants all of it.
+    for (const { local } of found) trackFile(state, work.inStore(local));
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const chosen = found.filter(({ local }) => rules.covers(work.inStore(local)));
-    if (!chosen.length)
-      throw new Failure('refused', 'None of the shelved files is tracked here. Track them first, then try again.');
+    if (!chosen.length) throw new Failure('refused', 'All of the shelved files are ignored here.');
     const writer = new ObjectWriter(store.folder);
     for (const { file } of chosen) if (file.hash) writer.putFile(contentPath(server, file.hash));
     const edits = chosen.map(({ file, local }): Edit => {
       return [work.inStore(local), file.hash ? itemOf({ ...file, time: Date.now() }) : undefined];
     });
-    const tree = editTree(new TreeReader(store.folder), writer, topFolders(state).head, edits);
+    const reader = new TreeReader(store.folder);
+    const tree = editTree(reader, writer, topFolders(state).head, edits);
+    const made = chosen.map(({ file, local }): Edit => {
+      const revision = file.rev ? findRevision(server, file.path, file.rev) : undefined;
+      return [work.inStore(local), revision && !isDeleted(revision) ? itemOf(revision) : undefined];
+    });
+    const ground = editTree(reader, writer, groundOf(state, state.versions.get(state.head.hash)), made);
     await writer.settle();
     if (input.preview) {
       await tryRestore(store, state, tree);
       return new ProtoCmdUnshelveToExperiment();
     }
-    checkLost(await carryOut(store, await planRestore(store, state, tree, 'merge')));
+    checkLost(await placeVersion(store, state, await planRestore(store, state, tree, 'merge'), ground));
     const experiment = beginExperiment(state, name, desc, state.head.hash);
-    addVersion(store, state, tree, desc.trim() || `Changelist ${number}`);
+    addVersion(store, state, tree, desc.trim() || `Changelist ${number}`, { ground });
     return fill(new ProtoCmdUnshelveToExperiment(), {
       changelist: `${number}`,
       experimentid: experiment.id,
@@ -71,6 +83,7 @@ function freeName(state: State, name: string): string {
 
 /** Shelves the contents with which an experiment differs from Main. Open files stay as they are. */
 export async function copyToShelf(input: Given & { name: string; shelve: string }): Promise<ProtoCmdCopyExperiment> {
+  await meetServer(input);
   const work = openWork(input);
   const { store, server, client, view } = work;
   const { experiment, changed } = await change(store, (state) => saveChanges(store, state, input.name));

@@ -3,21 +3,28 @@ import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { addChangelist } from '../server/changelists.ts';
+import type { OpenFile } from '../server/opened.ts';
 import type { Given } from '../settings.ts';
+import { treesOf } from '../store/experiment-merge.ts';
 import { findExperiment } from '../store/experiments.ts';
+import { groundFor } from '../store/ground.ts';
 import { topFolders } from '../store/scan.ts';
 import { stageChanges } from '../store/staging.ts';
 import { change, mainId, type Experiment, type State, type Store } from '../store/state.ts';
-import { headIn } from '../store/timeline.ts';
+import { headIn, takenBy } from '../store/timeline.ts';
 import { differences, TreeReader, type Difference } from '../store/tree.ts';
 import { addVersion } from '../store/versions.ts';
+import { contentOnDisk } from './bringing.ts';
+import { readNotes, writeNotes } from './notes.ts';
 import { openDifferent } from './reconcile.ts';
-import { openWork } from './work.ts';
+import { meetServer } from './standing.ts';
+import { openWork, type Work } from './work.ts';
 
 /** Opens the files in which an experiment differs from Main, in a changelist that may have to be made for them. */
 export async function copyToChangelist(
   input: Given & { name: string; changelist: string },
 ): Promise<ProtoCmdCopyExperiment> {
+  await meetServer(input);
   const work = openWork(input);
   const { store, server, client, view } = work;
   const { experiment, changed } = await change(store, (state) => saveChanges(store, state, input.name));
@@ -33,6 +40,9 @@ export async function copyToChangelist(
     server.db.prepare('DELETE FROM change WHERE number = ?').run(number);
     throw new Failure('nothingToOpen', `"${experiment.label}" holds nothing that the server doesn't have.`);
   }
+  const notes = readNotes(store);
+  const files = paths.flatMap((local) => view.toDepot(local) ?? []);
+  writeNotes(store, { ...notes, sent: { ...notes.sent, [number]: { experiment: experiment.id, files } } });
   const recordsOf = (...actions: string[]) => records.filter((each) => actions.includes(each.getAction()));
   return fill(new ProtoCmdCopyExperiment(), {
     changelist,
@@ -41,6 +51,31 @@ export async function copyToChangelist(
     openedforedit: recordsOf('edit'),
     skipped,
   });
+}
+
+/**
+ * Refuses to take files of an experiment from a folder that shows something else by now: the server would get what lies
+ * there instead.
+ */
+export function checkSent(work: Work, state: State, change: number, files: readonly OpenFile[]): void {
+  const { store, view, inStore } = work;
+  const sent = readNotes(store).sent?.[change];
+  const experiment = state.experiments.find(({ id }) => id === sent?.experiment);
+  if (!sent || !experiment || experiment.id === state.active) return;
+  const tree = state.versions.get(headIn(state, experiment).hash)?.tree ?? '';
+  // Main may have taken it over since.
+  if (takenBy(state, state.versions.get(state.head.hash))[experiment.id] === tree) return;
+  const reader = new TreeReader(store.folder);
+  const changed = files.find(({ path }) => {
+    const local = view.toLocal(path);
+    if (!local || !sent.files.includes(path)) return false;
+    return contentOnDisk(work, local) !== (reader.file(tree, inStore(local))?.hash ?? '');
+  });
+  if (changed)
+    throw new Failure(
+      'refused',
+      `${changed.path} is here as another experiment has it. Switch to "${experiment.label}" first, whose changes are in this changelist.`,
+    );
 }
 
 /** Makes a version of what is not saved yet in the checked-out experiment, and finds where it differs from Main. */
@@ -52,10 +87,14 @@ export async function saveChanges(
   const experiment = findExperiment(state, name);
   if (experiment.id !== state.active) throw new Failure('refused', `Switch to "${experiment.label}" first.`);
   await stageChanges(store, state, () => true);
-  if (state.stage !== null) addVersion(store, state, topFolders(state).stage, 'Saved for a changelist');
-  const main = state.experiments.find(({ id }) => id === mainId)!;
-  const treeOf = (each: Experiment): string => state.versions.get(headIn(state, each).hash)?.tree ?? '';
-  return { experiment, changed: [...differences(new TreeReader(store.folder), treeOf(main), treeOf(experiment))] };
+  if (state.stage !== null) {
+    const { stage } = topFolders(state);
+    addVersion(store, state, stage, 'Saved for a changelist', { ground: await groundFor(store, state, stage) });
+  }
+  // Main has nothing that it doesn't have in common with itself.
+  const { base, theirs } = treesOf(state, experiment);
+  const changed = experiment.id === mainId ? [] : [...differences(new TreeReader(store.folder), base, theirs)];
+  return { experiment, changed };
 }
 
 export const descriptionOf = ({ label, description }: Experiment): string =>

@@ -21,6 +21,13 @@ export interface ConflictSet {
   files: Record<string, LocalConflict>;
 }
 
+export interface Sent {
+  /** The experiment, by its id. */
+  experiment: string;
+  /** Depot paths. */
+  files: string[];
+}
+
 /** What has to outlive a run on the side of the workspace. */
 export interface Notes {
   /** The files that a sync has set out to change, by their paths in the store. Some are left when it was stopped. */
@@ -28,7 +35,9 @@ export interface Notes {
   conflicts?: ConflictSet[];
   /** New files that the last revert gave up and left on disk, with their contents. They may be replaced. */
   givenUp?: Record<string, string>;
-  /** The revisions that contents of older versions were made of, by path and content. */
+  /** The files of experiments that were sent to changelists, by the numbers of these. */
+  sent?: Record<string, Sent>;
+  /** Of older programs: the revisions that contents of older versions were made of, by path and content. */
   origins?: Record<string, Record<string, number>>;
 }
 

@@ -141,16 +141,17 @@ test('work that was made of an older revision never undoes what others have subm
   await ann.run('reconcile', 'included');
   assert.match(await ann.failure('submit', 'cl', '--description', 'x'), /^submit\/3/);
 
-  // Going back to one's own older version is nobody else's business.
+  // The same holds for what one has submitted oneself.
   edit(bob, 'by bob again');
   const version = await bob.save('Again');
-  for (const text of ['one more', '']) {
-    if (text) edit(bob, text);
-    else await bob.run('restore', 'version', version, '--mode=hard');
-    await bob.run('reconcile', 'included');
-    await bob.run('submit', 'cl', '--description', 'x');
-  }
-  assert.equal(bob.files()['edit.txt'], 'by bob again');
+  edit(bob, 'one more');
+  await bob.run('reconcile', 'included');
+  await bob.run('submit', 'cl', '--description', 'x');
+  await bob.run('restore', 'version', version, '--mode=hard');
+  assert.equal((await bob.run('sync', 'changelist', '--preview')).totalfilecount, '1');
+  edit(bob, 'by bob again, and later');
+  await bob.run('reconcile', 'included');
+  assert.match(await bob.failure('submit', 'cl', '--description', 'x'), /^submit\/3/);
 });
 
 for (const when of ['before the first sync', 'after it'])

@@ -9,14 +9,13 @@ import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { allowWriting, fileOnDisk } from '../server/disk.ts';
-import { noteExchange, syncedAt } from '../server/exchanges.ts';
+import { noteExchange } from '../server/exchanges.ts';
 import { isExecutable } from '../server/file-type.ts';
 import { findHad, hadBelow, type Had } from '../server/have.ts';
 import { findOpen, openFiles, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
-import { findRevision, isDeleted } from '../server/revisions.ts';
+import { findRevision, isDeleted, revisionsAt } from '../server/revisions.ts';
 import { placesOf } from '../server/site.ts';
-import { changedSince } from '../server/sync-plan.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/rules.ts';
@@ -27,8 +26,7 @@ import { findVersion } from '../store/timeline.ts';
 import { differences, TreeReader } from '../store/tree.ts';
 import { contentAt } from './bringing.ts';
 import { finishClosing } from './closing.ts';
-import { originFinder } from './origins.ts';
-import { rootOf } from './replay.ts';
+import { openInLine } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
 // All of these commands find places where a file may differ from what the workspace had from the server, each in its own
@@ -38,8 +36,7 @@ type Input = Given & { changelist: string | undefined };
 
 /** Opens what was added, edited, deleted or moved without a check out. */
 export async function reconcileFiles(input: Input & { patterns: string[] }): Promise<ProtoCmdReconcileFiles> {
-  const work = openWork(input);
-  const state = readState(work.store);
+  const { state, ...work } = await openInLine(input);
   const places = placesOf(work, input.patterns.length ? input.patterns : ['...']);
   const isChosen = (local: string): boolean =>
     places.some((place) => !place || local === place || local.startsWith(`${place}/`));
@@ -47,19 +44,26 @@ export async function reconcileFiles(input: Input & { patterns: string[] }): Pro
   return filesReply(openDifferent(work, paths.filter(isChosen), input.changelist));
 }
 
-/** The same for all files that versions are kept of. */
+/** The same for all files that versions are kept of. A file that has moved to one of them, or away, goes whole. */
 export async function reconcileIncluded(input: Input): Promise<ProtoCmdReconcileFiles> {
-  const work = openWork(input);
-  return filesReply(openDifferent(work, await changedPaths(work, readState(work.store)), input.changelist));
+  const { state, ...work } = await openInLine(input);
+  const rules = new Rules(state.tracked, readIgnoreFile(work.store.root));
+  const isOpen = (local: string): boolean => !!findOpen(work.server, work.client.name, work.view.toDepot(local) ?? '');
+  const changed = (await changedPaths(work, state)).filter(
+    (local) => rules.covers(work.inStore(local)) || isOpen(local),
+  );
+  const others = changed.length ? await untrackedPaths(work, state, ['']) : [];
+  return filesReply(openDifferent(work, changed, input.changelist, others));
 }
 
 const filesReply = ({ skipped, records }: Reconciled): ProtoCmdReconcileFiles =>
   fill(new ProtoCmdReconcileFiles(), { entries: records, skipped });
 
 /** The same for the files in which a version differs from the server. No other file is looked at. */
-export function reconcileVersion(input: Input & { target: string | undefined }): ProtoCmdReconcileVersion {
-  const work = openWork(input);
-  const state = readState(work.store);
+export async function reconcileVersion(
+  input: Input & { target: string | undefined },
+): Promise<ProtoCmdReconcileVersion> {
+  const { state, ...work } = await openInLine(input);
   const version = findVersion(state, input.target);
   const { records, opened, change } = openDifferent(work, versionPaths(work, state, version.tree), input.changelist);
   if (opened.length) noteExchange(work.server, work.client.name, version.hash, change, 'pending');
@@ -85,35 +89,24 @@ export function reconcileAttributes(input: Given): ProtoCmdReconcileAttributes {
   return fill(new ProtoCmdReconcileAttributes(), { version: readState(store).head.hash });
 }
 
-/**
- * The first version holds what the workspace had from the server at a changelist, when a sync has made it. Against that
- * other versions are compared folder by folder.
- */
-function reference({ server, client }: Work, state: State): { tree: string; change: number } {
-  const root = rootOf(state);
-  const change = root && syncedAt(server, client.name, root.hash);
-  return change ? { tree: root!.tree, change } : { tree: '', change: 0 };
-}
-
-/** Where a folder of a version can differ from what the workspace has. */
-export function versionPaths(work: Work, state: State, tree: string): string[] {
-  const { tree: known, change } = reference(work, state);
-  const found = new Set<string>();
-  for (const { path } of differences(new TreeReader(work.store.folder), known, tree)) found.add(work.fromStore(path));
-  for (const local of changedSince(work, change)) found.add(local);
-  if (!known) for (const local of hadBelow(work.server, work.client.name, work.scope).keys()) found.add(local);
-  return [...found];
-}
-
-/** Where the files that versions are kept of can differ from what the workspace has. */
+/** Where the files that versions are kept of can differ from what the server has given. */
 async function changedPaths(work: Work, state: State): Promise<string[]> {
   const changed = await scan(work.store, state, { untouched: false, everything: false });
   const own = changed.filter((each) => !each.isFolder && !(each.state & (Bit.ignored | Bit.excluded)));
   // An open file may have gone again before any version knew it.
   const open = [...openFiles(work.server, work.client.name).keys()].flatMap((path) => work.view.toLocal(path) ?? []);
-  const known = versionPaths(work, state, topFolders(state).stage);
-  return [...own.map(({ path }) => work.fromStore(path)), ...open, ...known];
+  return [
+    ...own.map(({ path }) => work.fromStore(path)),
+    ...open,
+    ...versionPaths(work, state, topFolders(state).stage),
+  ];
 }
+
+/** Where the files of a version differ from what the server has given. */
+const versionPaths = (work: Work, state: State, tree: string): string[] =>
+  Array.from(differences(new TreeReader(work.store.folder), state.given ?? '', tree), ({ path }) =>
+    work.fromStore(path),
+  );
 
 /** All files at some places that no versions are kept of: of these nothing is known but what lies on the disk. */
 async function untrackedPaths(work: Work, state: State, places: readonly string[]): Promise<string[]> {
@@ -136,11 +129,18 @@ export interface Reconciled extends Pick<Opener, 'opened'> {
   change: number;
 }
 
-/** Opens those files of a list that differ from what the workspace has, unless they are open already. */
-export function openDifferent(work: Work, locals: readonly string[], changelist: string | undefined): Reconciled {
+/**
+ * Opens those files of a list that differ from what the workspace has, unless they are open already. Of the `others` only
+ * those take part that one of the list has moved to, or come from.
+ */
+export function openDifferent(
+  work: Work,
+  locals: readonly string[],
+  changelist: string | undefined,
+  others: readonly string[] = [],
+): Reconciled {
   const { server, client, view, paths } = work;
   finishClosing(work);
-  const originOf = originFinder(work, readState(work.store));
   const added: { local: string; stats: Stats; hash: string }[] = [];
   const deleted: { local: string; had: Had }[] = [];
   const edited: typeof deleted = [];
@@ -162,8 +162,16 @@ export function openDifferent(work: Work, locals: readonly string[], changelist:
       // What is the same on the server, and was not fetched yet, is no new file.
       const head = findRevision(server, path);
       if (!head || isDeleted(head) || head.hash !== hash) added.push({ local, stats, hash });
-    } else if (hash !== had.hash || runsOtherwise(stats, had))
-      edited.push({ local, had: { ...had, rev: originOf(local, had, hash) } });
+    } else if ((hash !== had.hash || runsOtherwise(stats, had)) && !isNewer(work, had, hash))
+      edited.push({ local, had });
+  }
+  const halves = { gone: new Set(added.map(({ hash }) => hash)), sizes: new Set(deleted.map(({ had }) => had.size)) };
+  for (const local of others) {
+    const [stats, had] = [fileOnDisk(work, local), findHad(server, client.name, local)];
+    if (!stats && had && halves.gone.has(had.hash)) deleted.push({ local, had });
+    if (!stats?.size || had || !halves.sizes.has(stats.size)) continue;
+    const hash = contentAt(paths.absolute(local));
+    if (deleted.some((each) => each.had.hash === hash)) added.push({ local, stats, hash });
   }
   const opener = withLock(server.db, () => {
     const made = new Opener(work, ownPending(work, changelist));
@@ -184,6 +192,10 @@ export function openDifferent(work: Work, locals: readonly string[], changelist:
   const { opened, skipped } = opener;
   return { opened, records: opener.records(), skipped: skipped.list, change: ownPending(work, changelist) };
 }
+
+/** A sync that was stopped may have left a file that is newer than the workspace is known to have it. */
+const isNewer = ({ server }: Work, { path, rev }: Had, hash: string): boolean =>
+  revisionsAt(server, [path]).some((each) => each.rev > rev && each.hash === hash);
 
 /** Windows doesn't say of a file whether it can be run. */
 const runsOtherwise = (stats: Stats, { type }: Had): boolean =>

@@ -16,7 +16,6 @@ import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
 import { bringFiles, contentAt, type Change } from './bringing.ts';
 import { readNotes, writeNotes } from './notes.ts';
-import { noteInVersion } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 
 type Input = Given & { files: string[] };
@@ -69,7 +68,6 @@ export async function putBack(work: Work, files: readonly OpenFile[]): Promise<v
     }
   }
   await bringFiles(work, changes, { access: 'read', since, goesOn: true });
-  await noteInVersion(work, changes);
   writeNotes(work.store, { ...readNotes(work.store), givenUp });
 }
 

@@ -9,6 +9,8 @@ import { putResolve, resolvesOf } from '../server/resolves.ts';
 import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
+import { readState } from '../store/state.ts';
+import { checkSent } from './experiment.ts';
 import { typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -34,6 +36,7 @@ export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
   const shelved = await withStoreLock(work.store.folder, async () => {
     const files = chosenFiles(work, change, input.files);
     check();
+    checkSent(work, readState(work.store), change, files);
     const read = await uploadFiles(
       work,
       files.filter(({ action }) => !action.endsWith('delete')),

@@ -56,7 +56,8 @@ test('a shelf brings every content to somebody else, byte for byte', async () =>
   );
   assert.equal((await bob.run('unshelve', changelist, '--force', '--no-auto-stream')).filesList.length, 6);
   assert.deepEqual(bob.files(), ann.files());
-  assert.deepEqual(Object.keys(await bob.status()), ['.xqconfig']);
+  // None of it is in a version of his, so each counts as a change.
+  assert.equal(Object.keys(await bob.status()).length, 7);
   const [pending] = (await bob.run('list', 'changelists', 'pending')).changesList;
   assert.deepEqual(
     pending.filesList.map(({ action, depotfile }: any) => [action, depotfile.slice('//depot/main/'.length)]),

@@ -50,7 +50,8 @@ test('changes travel down by merges and up by copies, and nothing waits twice', 
   assert.deepEqual([branched.totalFileCount, branched.needsResolve], [4, false]);
   assert.equal((await bob.run('merge', 'stream')).body.alreadyUpToDate, true);
   assert.deepEqual(bob.files(), ann.files());
-  assert.deepEqual(Object.keys(await bob.status()), ['.xqconfig']);
+  // No version holds what was merged.
+  assert.deepEqual(Object.keys(await bob.status()), ['.xqconfig', ...Object.keys(first)]);
   await bob.run('revert', '...');
   assert.deepEqual([bob.files(), Object.keys(await bob.status())], [{}, ['.xqconfig']]);
   await bob.run('merge', 'stream');

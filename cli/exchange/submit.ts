@@ -9,7 +9,6 @@ import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
 import { noteExchange } from '../server/exchanges.ts';
-import { noteHad } from '../server/have.ts';
 import { findOpenStream } from '../server/open-stream.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
 import { headsOf } from '../server/revisions.ts';
@@ -21,6 +20,9 @@ import { withLock as withStoreLock } from '../store/lock.ts';
 import { readState } from '../store/state.ts';
 import type { Item } from '../store/tree.ts';
 import { finishClosing } from './closing.ts';
+import { checkSent } from './experiment.ts';
+import { readNotes, writeNotes } from './notes.ts';
+import { catchUp, comeInLine, noteArrived } from './standing.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -41,16 +43,25 @@ export async function submitChangelist(
   const desc = input.description ?? (change ? undefined : work.client.desc);
   const { number, head } = await withStoreLock(work.store.folder, async () => {
     finishClosing(work);
+    const state = readState(work.store, true);
+    await comeInLine(work, state);
     const files = checkedFiles(work, change, desc);
+    checkSent(work, state, change, files);
     const read = await uploadFiles(work, files, report);
-    const { hash } = readState(work.store).head;
+    const { hash } = state.head;
     const done = withLock(server.db, () => {
       // Others may have submitted in the meantime.
       const refusal = conflicts(work, change, desc, files);
       return refusal ?? record(work, change, desc, files, read, hash);
     });
     if (done instanceof Failure) throw done;
+    await catchUp(
+      work,
+      state,
+      files.map(({ path }) => work.view.toLocal(path)!),
+    );
     finishClosing(work, read);
+    forgetSent(work, change);
     return { number: done, head: hash };
   });
   const warnings = input.squash && head ? await squashTo(input.workdir, head) : [];
@@ -68,6 +79,12 @@ export async function submitChangelist(
         activeversion: head,
       }),
   };
+}
+
+function forgetSent({ store }: Work, change: number): void {
+  const notes = readNotes(store);
+  const { [change]: gone, ...sent } = notes.sent ?? {};
+  if (gone) writeNotes(store, { ...notes, sent });
 }
 
 /** Every other version goes. The submit stands whatever becomes of that. */
@@ -132,9 +149,8 @@ function record(
     server,
     files.map(({ path }) => path),
   );
-  noteHad(
-    server,
-    client.name,
+  noteArrived(
+    work,
     files.map((file) => ({
       local: view.toLocal(file.path)!,
       path: file.path,

@@ -1,20 +1,18 @@
-import { existsSync } from 'node:fs';
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { contentPath, type ContentWriter } from '../server/contents.ts';
 import { allowWriting, fileOnDisk } from '../server/disk.ts';
 import { isExclusive, isExecutable, isLink } from '../server/file-type.ts';
-import { findHad, noteHad, type Had } from '../server/have.ts';
+import { findHad, type Had } from '../server/have.ts';
 import { closeFile, findOpen, openElsewhere, putOpen, type OpenFile } from '../server/opened.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
-import { readIgnoreFile, Rules } from '../store/rules.ts';
-import { readState, writeState } from '../store/state.ts';
-import { TreeReader, type Edit } from '../store/tree.ts';
+import { readState } from '../store/state.ts';
+import type { Edit } from '../store/tree.ts';
 import { checkWay, type Plan } from '../store/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { bringFiles, contentAt, itemOf, type Change } from './bringing.ts';
-import { replay } from './replay.ts';
+import { catchUp, comeInLine, noteArrived } from './standing.ts';
 import { type Work } from './work.ts';
 
 /** A content of the server, or none for a file that is gone. */
@@ -164,21 +162,31 @@ export function tryOut(work: Work, taken: readonly Taken[]): void {
 
 /** Writes the files first and opens them then: a run that is stopped in between leaves changes that nothing overwrites. */
 export async function carryOut(work: Work, taken: readonly Taken[], since: Plan['since']): Promise<void> {
-  const { server, client } = work;
+  const { server, client, store } = work;
   checkExclusive(work, taken);
+  const state = readState(store, true);
+  await comeInLine(work, state);
   const changes = changesOf(taken);
   await bringFiles(work, changes, { access: 'write', since, goesOn: false });
-  await noteInVersion(work, changes);
+  const arrived = taken.flatMap(({ place: { local, path }, had }) =>
+    had === undefined ? [] : [{ local, path, rev: had }],
+  );
   withLock(server.db, () => {
     checkExclusive(work, taken);
-    for (const { place, open, resolves, had, isDone } of taken) {
+    for (const { place, open, resolves, isDone } of taken) {
       if (isDone) closeFile(server, client.name, place.path);
       else putOpen(server, open);
       if (!isDone) for (const resolve of resolves) putResolve(server, resolve);
-      if (had !== undefined) noteHad(server, client.name, [{ local: place.local, path: place.path, rev: had }]);
       if (fileOnDisk(work, place.local)) allowWriting(work, place.local);
     }
+    if (arrived.length) noteArrived(work, arrived);
   });
+  if (arrived.length)
+    await catchUp(
+      work,
+      state,
+      arrived.map(({ local }) => local),
+    );
 }
 
 function checkExclusive({ server, client }: Work, taken: readonly Taken[]): void {
@@ -186,25 +194,4 @@ function checkExclusive({ server, client }: Work, taken: readonly Taken[]): void
     const [other] = isExclusive(open.type) && !place.open ? openElsewhere(server, client.name, open.path) : [];
     if (other) throw new Failure('refused', `Only one person at a time may open ${open.path}: ${other.user} has it.`);
   }
-}
-
-/**
- * Lets the current version have what came from the server, so that it doesn't count as a change of this workspace. What
- * only the version still holds stays there.
- */
-export async function noteInVersion({ server, store, inStore }: Work, changes: readonly Change[]): Promise<void> {
-  const state = readState(store, true);
-  const current = state.versions.get(state.head.hash);
-  if (!current) return;
-  const reader = new TreeReader(store.folder);
-  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
-  const edits = changes.flatMap(([local, content]): Edit[] => {
-    const path = inStore(local);
-    const before = reader.find(current.tree, path);
-    const isKept = before && !existsSync(contentPath(server, before.hash));
-    return isKept || !rules.covers(path) ? [] : [[path, content && itemOf(content)]];
-  });
-  if (!edits.length) return;
-  await replay(store, state, [], edits)();
-  writeState(store, state);
 }

@@ -11,9 +11,10 @@ export interface Had {
   type: string;
   hash: string;
   size: number;
+  time: number;
 }
 
-const select = `SELECT local, have.path, have.rev, type, hash, size FROM have
+const select = `SELECT local, have.path, have.rev, type, hash, size, time FROM have
   JOIN revision ON revision.path = have.path AND revision.rev = have.rev`;
 
 export function findHad({ db }: Server, client: string, local: string): Had | undefined {

@@ -1,5 +1,6 @@
 import { Failure } from '../failure.ts';
 import { findExperiment } from './experiments.ts';
+import { groundOf } from './ground.ts';
 import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
 import { withLock } from './lock.ts';
 import { ObjectWriter } from './objects.ts';
@@ -7,11 +8,11 @@ import { change, mainId, openStore, pathIn, readState, type Experiment, type Sta
 import { modeOf } from './restore.ts';
 import { topFolders } from './scan.ts';
 import { stageChanges } from './staging.ts';
-import { editTree, TreeReader } from './tree.ts';
+import { editTree, TreeReader, type Edit } from './tree.ts';
 import { headIn, startOf, takenBy } from './timeline.ts';
 import type { Version } from './version-list.ts';
 import { addVersion } from './versions.ts';
-import { carryOut, checkLost, planRestore, tryRestore } from './working-copy.ts';
+import { checkLost, placeVersion, planRestore, tryRestore } from './working-copy.ts';
 
 interface MergeInput {
   workdir: string;
@@ -28,20 +29,28 @@ interface Comparison {
   sorted: Sorted;
 }
 
-async function compareWithMain(store: Store, state: State, { name, unsaved }: MergeInput): Promise<Comparison> {
-  const experiment = findExperiment(state, name);
-  const main = state.experiments.find(({ id }) => id === mainId)!;
-  if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
+/** The top folders of Main and of an experiment, and the one that both have in common. */
+export function treesOf(state: State, experiment: Experiment): Comparison['trees'] {
   const { id } = experiment;
   const start = startOf(state, experiment);
-  const next = unsaved ? await nextTree(store, state) : undefined;
-  const treeOf = (each: Experiment): string =>
-    (each.id === state.active ? next : undefined) ?? state.versions.get(headIn(state, each).hash)?.tree ?? '';
-  const trees = {
-    base: takenBy(state, state.versions.get(headIn(state, main).hash))[id] ?? start?.taken?.[id] ?? start?.tree ?? '',
-    ours: treeOf(main),
-    theirs: treeOf(experiment),
+  const [main, own] = [mainOf(state), experiment].map((each) => state.versions.get(headIn(state, each).hash));
+  return {
+    base: takenBy(state, main)[id] ?? start?.taken?.[id] ?? start?.tree ?? '',
+    ours: main?.tree ?? '',
+    theirs: own?.tree ?? '',
   };
+}
+
+const mainOf = ({ experiments }: State): Experiment => experiments.find(({ id }) => id === mainId)!;
+
+async function compareWithMain(store: Store, state: State, { name, unsaved }: MergeInput): Promise<Comparison> {
+  const experiment = findExperiment(state, name);
+  const main = mainOf(state);
+  if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
+  const trees = treesOf(state, experiment);
+  const next = unsaved ? await nextTree(store, state) : undefined;
+  if (next !== undefined && state.active === main.id) trees.ours = next;
+  if (next !== undefined && state.active === experiment.id) trees.theirs = next;
   return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees) };
 }
 
@@ -97,13 +106,22 @@ export function resolveExperiment(
   });
 }
 
-/** The top folder of Main with the changes of the experiment in it. */
-async function mergedTree(store: Store, state: State, input: MergeInput): Promise<Comparison & { tree: string }> {
+/** The top folder of Main with the changes of the experiment in it, and what these files were made of. */
+async function mergedTree(
+  store: Store,
+  state: State,
+  input: MergeInput,
+): Promise<Comparison & { tree: string; ground: string }> {
   const writer = new ObjectWriter(store.folder);
   const reader = new TreeReader(store.folder);
   const comparison = await compareWithMain(store, state, input);
-  const { sorted, experiment, trees } = comparison;
+  const { sorted, main, experiment, trees } = comparison;
   const taken = [...sorted.theirs];
+  // Whoever chose a side, or merges both, has seen what Main was made of.
+  const [ours, theirs] = [main, experiment].map((each) =>
+    groundOf(state, state.versions.get(headIn(state, each).hash)),
+  ) as [string, string];
+  const grounds = ours === theirs ? [] : taken.map(([path]): Edit => [path, reader.file(theirs, path)]);
   const open: string[] = [];
   for (const conflict of sorted.conflicts) {
     const { mainHash, expHash } = sidesOf(conflict);
@@ -127,8 +145,9 @@ async function mergedTree(store: Store, state: State, input: MergeInput): Promis
   for (const [path, text, item] of sorted.merged)
     taken.push([path, { ...item, hash: writer.put(text), size: Buffer.byteLength(text), mtime: Date.now() }]);
   const tree = editTree(reader, writer, trees.ours, taken);
+  const ground = editTree(reader, writer, ours, grounds);
   await writer.settle();
-  return { ...comparison, tree };
+  return { ...comparison, tree, ground };
 }
 
 type Merged = Awaited<ReturnType<typeof mergedTree>>;
@@ -142,16 +161,23 @@ export function mergeExperiment(input: MergeInput & { preview: boolean }): Promi
       if (state.active === mainId) await tryRestore(store, state, merged.tree);
       return { body: { version: '' } };
     }
-    if (merged.tree !== merged.trees.ours && state.active === mainId)
-      checkLost(await carryOut(store, await planRestore(store, state, merged.tree, 'merge')));
+    if (merged.tree !== merged.trees.ours && state.active === mainId) {
+      const plan = await planRestore(store, state, merged.tree, 'merge');
+      checkLost(await placeVersion(store, state, plan, merged.ground));
+    }
     return { body: { version: saveMerged(store, state, merged)?.hash ?? '' } };
   });
 }
 
 /** Main remembers what it has taken, as long as it has a version with it: the next merge goes on from there. */
-function saveMerged(store: Store, state: State, { main, experiment, trees, tree }: Merged): Version | undefined {
+function saveMerged(
+  store: Store,
+  state: State,
+  { main, experiment, trees, tree, ground }: Merged,
+): Version | undefined {
   const isNew = tree !== trees.ours;
-  const version = isNew ? addVersion(store, state, tree, `Applied "${experiment.label}".`, main) : undefined;
+  const message = `Applied "${experiment.label}".`;
+  const version = isNew ? addVersion(store, state, tree, message, { ground, experiment: main }) : undefined;
   const holder = version ?? state.versions.get(headIn(state, main).hash);
   if (holder) holder.taken = { ...holder.taken, [experiment.id]: trees.theirs };
   experiment.choices = [];
@@ -173,7 +199,7 @@ export async function applyExperiment(input: ApplyInput): Promise<string> {
     if (state.active !== mainId) throw new Failure('refused', 'Switch to Main first.');
     const merged = await mergedTree(store, state, input);
     const plan = await planRestore(store, state, merged.tree, mode);
-    if (!preview) checkLost(await carryOut(store, plan));
+    if (!preview) checkLost(await placeVersion(store, state, plan, merged.ground));
     if (!preview && input['create-version']) saveMerged(store, state, merged);
     return plan.writes.length + plan.deletes.length;
   });

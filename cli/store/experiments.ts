@@ -9,12 +9,13 @@ import {
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
+import { groundOf } from './ground.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
 import { findVersion, forgetVersions, headIn, primaryName } from './timeline.ts';
 import { removeVersionFiles } from './version-files.ts';
 import { headOf } from './versions.ts';
-import { carryOut, checkLost, planRestore, tryRestore, type Plan } from './working-copy.ts';
+import { checkLost, placeVersion, planRestore, tryRestore, type Plan } from './working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);
@@ -64,7 +65,8 @@ export function createExperiment(input: {
       return new ProtoCmdCreateExperiment();
     }
     if (start && start.hash !== state.head.hash) {
-      checkLost(await carryOut(store, await planRestore(store, state, start.tree, 'safe')));
+      const plan = await planRestore(store, state, start.tree, 'safe');
+      checkLost(await placeVersion(store, state, plan, groundOf(state, start)));
       state.stage = null;
     }
     const { id } = beginExperiment(state, name, input.description ?? '', start?.hash ?? state.head.hash);
@@ -117,13 +119,13 @@ export async function useExperiment(input: {
     const version = state.versions.get(head.hash);
     // Without a version there is nothing to go to, and the files may have no other copy.
     if (input.preview) return restoreReply(version ? await tryRestore(store, state, version.tree) : nothing);
-    const plan = version ? await planRestore(store, state, version.tree, mode) : nothing;
-    lost = await carryOut(store, plan);
+    const plan = version && (await planRestore(store, state, version.tree, mode));
+    lost = plan ? await placeVersion(store, state, plan, groundOf(state, version)) : [];
     state.stage = null;
     state.experiments.find(({ id }) => id === state.active)!.target = state.head.target;
     state.active = experiment.id;
     state.head = head;
-    return restoreReply(plan);
+    return restoreReply(plan ?? nothing);
   });
   checkLost(lost);
   return reply;

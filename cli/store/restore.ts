@@ -4,13 +4,14 @@ import {
   ProtoRestoreVersionResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { groundOf, standOn } from './ground.ts';
 import { readIgnoreFile, Rules } from './rules.ts';
 import { change, openStore, pathIn, type State } from './state.ts';
 import { editStage } from './staging.ts';
 import { activeExperiment, findVersion, referencesOf, timeline } from './timeline.ts';
 import { TreeReader, type Item } from './tree.ts';
 import { versionItem } from './version-items.ts';
-import { carryOut, checkLost, planRestore, type Mode, type Plan } from './working-copy.ts';
+import { carryOut, checkLost, placeVersion, planRestore, type Mode, type Plan } from './working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
@@ -38,7 +39,7 @@ export async function restoreVersion(input: {
       throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
     const plan = await planRestore(store, state, version.tree, mode);
     if (!input.preview) {
-      lost = await carryOut(store, plan);
+      lost = await placeVersion(store, state, plan, groundOf(state, version));
       state.stage = null;
       if (input.target !== 'HEAD' && !input.stack)
         state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
@@ -74,13 +75,16 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
   const path = pathIn(store, input.path);
   return change(store, async (state) => {
     const reader = new TreeReader(store.folder, true);
-    const { tree } = findVersion(state, input.target);
+    const version = findVersion(state, input.target);
+    const { tree } = version;
     const item = path ? reader.find(tree, path) : undefined;
     if (!item) throw new Failure('fileUnknown', `The version holds no "${input.path}".`);
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
     checkLost(await carryOut(store, { writes, deletes: [] }));
+    const placed = new Set(writes.map(([each]) => each));
+    await standOn(store, state, groundOf(state, version), (each) => placed.has(each));
     await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));

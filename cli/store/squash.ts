@@ -1,11 +1,12 @@
 import { ProtoCmdSquashVersion, ProtoRemoveResult } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
+import { groundOf } from './ground.ts';
 import { modeOf } from './restore.ts';
 import { change, openStore } from './state.ts';
 import { activeExperiment, findVersion, forgetVersions, primaryName, takenBy, timeline } from './timeline.ts';
 import { removeVersionFiles } from './version-files.ts';
-import { carryOut, checkLost, planRestore } from './working-copy.ts';
+import { checkLost, placeVersion, planRestore } from './working-copy.ts';
 
 /**
  * Makes one version the only one of the experiment. With a mode the files go to it too, but for those with changes
@@ -26,7 +27,8 @@ export async function squash(input: {
       throw new Failure('refused', 'This version belongs to another experiment.');
     if (input.mode !== undefined && version.hash !== state.head.hash) {
       // Another version may have what this one has lost, so all of them stay then.
-      checkLost(await carryOut(store, await planRestore(store, state, version.tree, 'keep-changes')));
+      const plan = await planRestore(store, state, version.tree, 'keep-changes');
+      checkLost(await placeVersion(store, state, plan, groundOf(state, version)));
       state.stage = null;
       reply.setRestored(true);
     }

@@ -64,6 +64,13 @@ export interface State {
   stage: string | null;
   /** Paths that are tracked with all below them (true), and exceptions (false). "" is the whole workspace. */
   tracked: [path: string, on: boolean][];
+  /**
+   * What a server has given for the files that lie here, tracked or not: a top folder, or nothing as long as no server
+   * has been met.
+   */
+  given?: string;
+  /** The rules by which the store has got the contents of what is tracked. */
+  supplied?: string;
 }
 
 export const mainId = 'ORVIK_MAIN';

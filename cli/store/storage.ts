@@ -69,6 +69,7 @@ function neededContents(store: Store, state: State): Set<string> {
   };
   for (const { tree, taken = {} } of state.versions) for (const top of [tree, ...Object.values(taken)]) add(top);
   add(state.stage ?? '');
+  add(state.given ?? '');
   return needed;
 }
 

@@ -49,6 +49,11 @@ function setRule(state: State, path: string, on: boolean): void {
   if (new Rules(state.tracked, '').isTracked(path) !== on) state.tracked.push([path, on]);
 }
 
+/** Has versions kept of a file, whatever is tracked otherwise. */
+export function trackFile(state: State, path: string): void {
+  if (!new Rules(state.tracked, '').isTracked(path)) setRule(state, path, true);
+}
+
 export function isTracked({ workdir, paths }: Paths): ProtoCmdIsTracked {
   const store = openStore(workdir);
   return trackedReply(readState(store), store, paths);

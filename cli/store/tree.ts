@@ -113,6 +113,12 @@ export class TreeReader {
     return this.items(folder).get(path.slice(at + 1));
   }
 
+  /** The file or link there, but no folder. */
+  file(hash: string, path: string): Item | undefined {
+    const item = this.find(hash, path);
+    return item?.type === 'D' ? undefined : item;
+  }
+
   /** The hash of the folder at a path below a folder; empty when there is none. */
   folderHash(hash: string, path: string): string {
     if (!path) return hash;

@@ -10,7 +10,10 @@ export interface Version {
   message: string;
   /** The object that lists the top folder. */
   tree: string;
-  /** What Main and experiments had in common last, by their ids: the top folder that a merge goes by. */
+  /**
+   * What it had in common last with other lines of work, by their ids: with an experiment the top folder that a merge goes
+   * by, with the server the one that the files were made of.
+   */
   taken?: Record<string, string>;
   /** The time of the version's own file when it held this message. */
   written?: number;

@@ -12,8 +12,9 @@ import { fill } from '../fill.ts';
 import { randomName } from './digest.ts';
 import { fullVersion, replyWith } from './full-version.ts';
 import { writeRecords } from './many-versions.ts';
+import { groundFor, groundOf, setGround } from './ground.ts';
 import { topFolders } from './scan.ts';
-import { change, openStore, readState, type State, type Store } from './state.ts';
+import { change, openStore, readState, type Experiment, type State, type Store } from './state.ts';
 import {
   activeExperiment,
   findVersion,
@@ -91,24 +92,26 @@ interface CreateInput {
 /** Makes what is staged the newest version. */
 export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion> {
   const store = openStore(input.workdir);
-  return change(store, (state) => {
+  return change(store, async (state) => {
     if (state.stage === null && !input['allow-empty-stage'])
       throw new Failure('refused', 'Nothing is staged, so there is nothing to make a version of.');
-    const version = addVersion(store, state, topFolders(state).stage, input.description ?? '');
+    const { stage } = topFolders(state);
+    const ground = await groundFor(store, state, stage);
+    const version = addVersion(store, state, stage, input.description ?? '', { ground });
     return replyWith(new ProtoCmdCreateVersion(), 1, fullVersion(store, new TreeReader(store.folder), version, true));
   });
 }
 
 /**
  * Puts a version on top of an experiment, the checked-out one if none is given. The line of work that its head follows
- * goes along, or a new one begins.
+ * goes along, or a new one begins. Without a ground it has that of the version below.
  */
 export function addVersion(
   store: Store,
   state: State,
   tree: string,
   message: string,
-  experiment = activeExperiment(state),
+  { ground, experiment = activeExperiment(state) }: { ground?: string; experiment?: Experiment } = {},
 ): Version {
   const head = headIn(state, experiment);
   const parent = state.versions.get(head.hash);
@@ -120,6 +123,7 @@ export function addVersion(
     message,
     tree,
   };
+  if (ground !== undefined) setGround(version, ground, groundOf(state, parent));
   writeVersion(store, version);
   state.versions.put(version);
   const target = head.target || newTrack(state);

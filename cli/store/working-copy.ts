@@ -6,6 +6,7 @@ import { Crew, tasksOf } from './crew.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
+import { standOn } from './ground.ts';
 import { copyHelpers, inTasks, keepFiles, onTaskOf, type OnFile } from './keep.ts';
 import { fillNewFolders, pathsOf, type NewFolders } from './new-folders.ts';
 import { hasContent, storedText } from './objects.ts';
@@ -40,23 +41,32 @@ export interface Plan {
   onFile?: OnFile | undefined;
 }
 
+/** What brings the folder to a version. */
+export interface Restore extends Plan {
+  /** Whether a file will be as that version has it. All others stay as they are. */
+  isPlaced(path: string): boolean;
+}
+
 const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
 
 /** Finds out what brings the working copy to a folder of a version. Only files that are looked after take part. */
-export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Plan> {
+export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Restore> {
   const since = await markMoment(store.folder);
-  const plan: Plan = { writes: [], deletes: [], since, goesOn: mode === 'hard' || mode === 'keep-new' };
+  const stays = new Set<string>();
   const found = await scan(store, state, { untouched: false, everything: false });
   const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
   const { head, stage } = topFolders(state);
   const reader = new TreeReader(store.folder, true);
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  const plan: Restore = {
+    writes: [],
+    deletes: [],
+    since,
+    goesOn: mode === 'hard' || mode === 'keep-new',
+    isPlaced: (path) => rules.covers(path) && !stays.has(path),
+  };
   // What the version ignores would count as new after the restore, and as a change to drop with the next one.
   const later = new Rules([], ignoreFileIn(store, reader, tree));
-  const fileAt = (top: string, path: string): Item | undefined => {
-    const item = reader.find(top, path);
-    return item?.type === 'D' ? undefined : item;
-  };
   const paths = new Set(states.keys());
   for (const { path } of differences(reader, stage, tree)) paths.add(path);
   /** Files that are about to go, and whose content the store has lost since. */
@@ -64,18 +74,22 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   for (const path of paths) {
     if (!rules.covers(path)) continue;
     const bits = states.get(path) ?? 0;
-    const [wanted, staged] = [fileAt(tree, path), fileAt(stage, path)];
+    const [wanted, staged] = [reader.file(tree, path), reader.file(stage, path)];
     const isPresent = Boolean(bits & (Bit.added | modifiedBits)) || (!(bits & Bit.deleted) && staged !== undefined);
     if (!wanted && !isPresent) continue;
     if (isPresent && wanted) {
       const same = bits & workingBits ? holds(diskPath(store.root, path), wanted) : sameContent(staged, wanted);
       if (same) continue;
     }
-    if (isPresent && !fileAt(head, path) && later.isIgnored(path, false)) continue;
-    if (mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
-    if (mode === 'keep-new' && isPresent && !fileAt(head, path)) continue;
-    if (mode === 'merge' && bits && !sameContent(fileAt(head, path), wanted)) throw uncommitted();
-    if ((mode === 'merge' || mode === 'keep-changes') && bits) continue;
+    const isNew = isPresent && !reader.file(head, path);
+    const isIgnored = isNew && later.isIgnored(path, false);
+    if (!isIgnored && mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
+    if (!isIgnored && mode === 'merge' && bits && !sameContent(reader.file(head, path), wanted)) throw uncommitted();
+    const keepsChanges = mode === 'merge' || mode === 'keep-changes';
+    if (isIgnored || (mode === 'keep-new' && isNew) || (keepsChanges && bits)) {
+      stays.add(path);
+      continue;
+    }
     if (wanted) plan.writes.push([path, wanted]);
     else plan.deletes.push(path);
     if (staged && !(bits & workingBits) && !hasContent(store.folder, staged)) only.push(path);
@@ -168,6 +182,13 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
 }
 
 const nextTurn = (): Promise<void> => new Promise(setImmediate);
+
+/** Brings the folder to a version, which stands there on the ground that it was made of. */
+export async function placeVersion(store: Store, state: State, plan: Restore, ground: string): Promise<string[]> {
+  const lost = await carryOut(store, plan);
+  await standOn(store, state, ground, (path) => plan.isPlaced(path) && !lost.includes(path));
+  return lost;
+}
 
 /** Says what could not be brought back, once everything else is. */
 export function checkLost(lost: readonly string[]): void {
