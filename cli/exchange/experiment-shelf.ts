@@ -40,6 +40,7 @@ export async function unshelveToExperiment(
   const { desc } = findChangelist(server, number);
   return change(store, async (state) => {
     const name = input.experiment.trim() ? checkName(state, input.experiment) : freeName(state, `${number}`);
+    const { tracked } = state;
     // An experiment holds what is tracked, and whoever wants the shelf in one wants all of it.
     for (const { local } of found) trackFile(state, work.inStore(local));
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
@@ -60,6 +61,7 @@ export async function unshelveToExperiment(
     await writer.settle();
     if (input.preview) {
       await tryRestore(store, state, tree);
+      state.tracked = tracked;
       return new ProtoCmdUnshelveToExperiment();
     }
     checkLost(await placeVersion(store, state, await planRestore(store, state, tree, 'merge'), ground));

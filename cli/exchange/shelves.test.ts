@@ -141,8 +141,10 @@ test('a preview tells which files a shelf would bring, and what keeps them away'
   assert.match(await bob.failure(...preview), /Only one person at a time may open .*hero\.png: ann has it/);
   assert.equal((await bob.run(...preview, '--', '//depot/main/a.txt')).filesList.length, 1);
   await bob.run(...preview, '--experiment', '');
+  // To have it in an experiment, its files will be tracked; only then.
   await bob.run('untrack', '.');
-  assert.match(await bob.failure(...preview, '--experiment', ''), /None of the shelved files is tracked here/);
+  await bob.run(...preview, '--experiment', '');
+  assert.deepEqual((await bob.run('list', 'tracked')).trackedList, []);
   assert.deepEqual(
     [bob.files(), await bob.run('list', 'changelists', 'pending'), await bob.run('list', 'experiments')],
     before,
