@@ -6,7 +6,7 @@ import type { DiskCache } from './disk-cache.ts';
 import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
 
 /** Changes when the same file is drawn differently than before. */
-const drawingVersion = 2;
+const drawingVersion = 3;
 const largestSheet = 512;
 const smallSheet = 160;
 const mostFailures = 10_000;

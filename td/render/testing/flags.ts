@@ -13,6 +13,11 @@ const quarters = ['#f00" d="M0 0', '#0f0" d="M64 0', '#00f" d="M0 32', '#fff" d=
 const paths = quarters.map((quarter) => `<path fill="${quarter}h64v32h-64z"/>`).join('');
 const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${paths}</svg>`;
 
+/** Ten times as large and in millimetres, as programs for plans and for printing write it. */
+const sheet = drawing
+  .replace(/width.*?>/, `width="${(width * 254) / 96}mm" height="${(height * 254) / 96}mm"><g transform="scale(10)">`)
+  .replace('</svg>', '</g></svg>');
+
 const number = (bytes: number, value: number): Buffer => {
   const buffer = Buffer.alloc(bytes);
   buffer.writeUIntLE(value, 0, bytes);
@@ -159,6 +164,7 @@ export async function writeFlags(folder: string): Promise<string[]> {
     'flag.tif': await flag.clone().tiff({ compression: 'lzw' }).toBuffer(),
     'flag.avif': await flag.clone().avif().toBuffer(),
     'flag.svg': drawing,
+    'sheet.svg': sheet,
     'flag.ico': icon(png),
     'flag.icns': macIcon(png),
     'flag.exe': program(png),
