@@ -1,4 +1,13 @@
-import { Component, type ElementRef, inject, Injector, signal, viewChild, afterNextRender } from '@angular/core';
+import {
+  Component,
+  computed,
+  type ElementRef,
+  inject,
+  Injector,
+  signal,
+  viewChild,
+  afterNextRender,
+} from '@angular/core';
 import { MAT_DIALOG_DATA, MatDialogRef, MatDialogTitle } from '@angular/material/dialog';
 import { MatTooltip } from '@angular/material/tooltip';
 import { provideIcons } from '@ng-icons/core';
@@ -49,7 +58,7 @@ const COMPARED_PICTURE_SIZE = 1024;
 /** Rows that a page key moves by. */
 const PAGE = 10;
 
-const words: ComparisonWords = {
+const words: Omit<ComparisonWords, 'leftSide' | 'rightSide'> = {
   ids: {
     loading: 'id-orvik-diff-text-empty-loading',
     'no-selection': 'id-orvik-diff-text-empty-no-selection',
@@ -63,8 +72,6 @@ const words: ComparisonWords = {
     editor: 'id-orvik-diff-text-diff-container',
   },
   noSelection: 'Select a file to see what changed.',
-  leftSide: 'Have version',
-  rightSide: 'Working copy',
   noLeftPicture: 'No content on this side',
   noRightPicture: 'No content on this side',
 };
@@ -101,7 +108,6 @@ export class DiffModalComponent {
   private readonly previewService = inject(PreviewService);
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
 
-  protected readonly words = words;
   protected readonly counted = counted;
   protected readonly title = this.data.title || 'Diff';
   protected readonly description = this.data.description;
@@ -113,6 +119,10 @@ export class DiffModalComponent {
   protected readonly showWhitespace = signal(false);
   protected readonly fileListCollapsed = signal(false);
   protected readonly selectedFile = signal<DiffModalFile | undefined>(undefined);
+  protected readonly words = computed<ComparisonWords>(() => {
+    const file = this.selectedFile();
+    return { ...words, leftSide: file?.leftLabel ?? '', rightSide: file?.rightLabel ?? '' };
+  });
   protected readonly comparison = signal<Comparison>({ state: 'no-selection' });
   protected readonly localFileMissing = signal(false);
 

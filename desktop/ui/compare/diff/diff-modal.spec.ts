@@ -95,15 +95,19 @@ it('reads the first five files, and shows each as what it is', async () => {
   expect(await settled('text-missing-local')).toMatch(/^Local file not on disk/);
   await vi.waitFor(() => expect(editors.texts).toEqual(['one|']));
   await press('ArrowDown');
-  await vi.waitFor(() => expect(document.querySelectorAll(`#${id('image-preview-pane')} img`)).toHaveLength(2));
+  const names = () =>
+    [...document.querySelectorAll<HTMLImageElement>(`#${id('image-preview-pane')} img`)].map(({ alt }) => alt);
+  await vi.waitFor(() => expect(names()).toEqual(['HAVE #7', 'WORKING COPY']));
   document.getElementById(id('image-preview-right'))!.dispatchEvent(new Event('error'));
   expect(await settled('text-empty-fetch-failed')).toMatch(/^Could not decode the change image/);
   await press('ArrowDown');
   expect(await settled('text-empty-binary')).toMatch(/^Binary file/);
   const sides = [...document.querySelectorAll<HTMLImageElement>('.binary img')];
-  expect(sides.map((picture) => [picture.src.split('&as=')[1], picture.nextElementSibling!.textContent])).toEqual([
-    ['%2Fart%2Fe.bin', '1 Bytes'],
-    ['%2Fart%2Fe.bin', '0 Bytes'],
+  expect(
+    sides.map((picture) => [new URL(picture.src).searchParams.get('as'), picture.nextElementSibling!.textContent]),
+  ).toEqual([
+    ['/art/e.bin', '1 Bytes'],
+    ['/art/e.bin', '0 Bytes'],
   ]);
   expect([asked.length, editors.texts]).toEqual([5, []]);
   await press('End');

@@ -26,14 +26,14 @@ const usualOptions: DiffEditorOptions = {
 export class DiffEditor {
   private readonly bundle: EditorBundle;
   private readonly widget: monaco.IStandaloneDiffEditor;
-  /** The editor forgets them whenever other options change, and once it stands. */
-  private readonly names: DiffEditorOptions;
+  /** The editor forgets the names of its sides whenever other options change, and once it stands. */
+  private options: DiffEditorOptions;
   private comparison: monaco.IDiffEditorViewModel | undefined;
 
   constructor(bundle: EditorBundle, element: HTMLElement, options: DiffEditorOptions) {
     this.bundle = bundle;
-    this.names = { originalAriaLabel: options.originalAriaLabel, modifiedAriaLabel: options.modifiedAriaLabel };
-    this.widget = bundle.editor.createDiffEditor(element, { ...usualOptions, ...options });
+    this.options = { ...usualOptions, ...options };
+    this.widget = bundle.editor.createDiffEditor(element, this.options);
     this.setOptions({});
   }
 
@@ -71,7 +71,10 @@ export class DiffEditor {
   }
 
   setOptions(options: DiffEditorOptions): void {
-    this.widget.updateOptions({ ...this.names, ...options });
+    this.options = { ...this.options, ...options };
+    this.widget.updateOptions(this.options);
+    // Each time the left side gets a margin of its own, and would wrap its lines earlier than the right one.
+    this.widget.getOriginalEditor().updateOptions({ glyphMargin: false });
   }
 
   /** Calls back when the differences are known. */

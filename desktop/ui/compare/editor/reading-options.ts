@@ -20,8 +20,10 @@ export const readingOptions = {
   overviewRulerLanes: 0,
   overviewRulerBorder: false,
   hideCursorInOverviewRuler: true,
+  // Else F7 goes from one place of a word to the next, and not from change to change.
+  occurrencesHighlight: 'off',
   // Under a changed line the highlight would take its text too much contrast.
   renderLineHighlightOnlyWhenFocus: true,
   // As thin as the program's own.
   scrollbar: { verticalScrollbarSize: 10, horizontalScrollbarSize: 10, useShadows: false },
-};
+} as const;

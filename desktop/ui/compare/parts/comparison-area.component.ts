@@ -115,6 +115,7 @@ export class ComparisonAreaComponent {
       this.editor ??= this.createEditor();
       const editor = await this.editor;
       if (this.isDestroyed || this.comparison() !== comparison) return;
+      editor.setOptions({ originalAriaLabel: this.words().leftSide, modifiedAriaLabel: this.words().rightSide });
       editor.show(comparison.left, comparison.right);
       editor.revealFirstChange();
       this.editorFailure.set('');
@@ -128,8 +129,6 @@ export class ComparisonAreaComponent {
     return this.editors.create(this.area().nativeElement, {
       renderSideBySide: true,
       automaticLayout: true,
-      originalAriaLabel: this.words().leftSide,
-      modifiedAriaLabel: this.words().rightSide,
       wordWrap: this.wordWrap() ? 'on' : 'off',
       ...whitespaceOptions(this.showWhitespace()),
     });
