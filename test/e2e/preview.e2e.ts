@@ -26,7 +26,7 @@ trailer<</Root 1 0 R>>`;
 /** One square that faces the viewer, in a material of its own. */
 const square = (material: string): string =>
   `mtllib sail.mtl\nvt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\nv -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nusemtl ${material}\nf 1/1 2/2 3/3 4/4\n`;
-const materials = `newmtl found\nmap_Kd C:\\old\\red.png\nnewmtl lost\nmap_Kd gone.png\n`;
+const materials = `newmtl found\nmap_Kd C:\\old\\red.png\nnewmtl lost\nKd 0 1 0\nmap_Kd gone.png\n`;
 
 /** Which of red, green and blue are bright in the middle of an element. */
 async function middleOf(element: Locator): Promise<string> {
@@ -121,6 +121,9 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await until(async () => (await middleOf(scene)) !== '100', true);
     await select('lost.obj');
     await preview.getByRole('button', { name: 'Missing gone.png' }).waitFor();
+    await preview.getByRole('button', { name: 'Shaded' }).click();
+    await until(() => middleOf(scene), '010');
+    await preview.getByRole('button', { name: 'Normals' }).click();
     assert.equal(await preview.getByRole('button', { name: 'Normals' }).getAttribute('aria-pressed'), 'true');
     await select('broken.glb');
     await scene.getByRole('alert').waitFor();
@@ -160,8 +163,8 @@ const [path, , script] = process.argv.slice(-3);
 writeFileSync(join(__dirname, 'asked.json'), JSON.stringify(process.argv.slice(2)));
 if (path.endsWith('bad.blend')) { console.log('Blender 3.4\\nError: not a blend file\\nBlender quit'); process.exit(1); }
 const folder = JSON.parse(/^folder = (".+")$/m.exec(script)[1]);
-const absPath = JSON.parse(readFileSync(join(folder, 'places.json'), 'utf8'))['gone.png'] ?? '';
-const asset = { name: 'gone.png', found: absPath !== '', absPath, originalRef: '//gone.png' };
+const absPath = JSON.parse(readFileSync(join(folder, 'places.json'), 'utf8'))['//gone.png'] ?? '';
+const asset = { found: absPath !== '', absPath, originalRef: '//gone.png' };
 writeFileSync(join(folder, 'assets.json'), JSON.stringify([asset]));
 copyFileSync(join(__dirname, 'scene.glb'), join(folder, 'scene.glb'));
 `;

@@ -8,6 +8,7 @@ import {
   saveFile,
   toNativePath,
 } from '../../../core/index.ts';
+import { nameAssets } from './viewer/name-assets.ts';
 import type { ExternalAsset } from './viewer/viewer-messages.ts';
 
 /** Blender says much before it gives up, and the reason on either output. */
@@ -39,11 +40,11 @@ for image in bpy.data.images:
     name = os.path.basename(reference.replace('\\\\', '/'))
     path = os.path.normpath(bpy.path.abspath(reference, library=image.library))
     if not os.path.isfile(path):
-        path = places.get(name.lower(), '')
+        path = places.get(reference) or places.get(name.lower(), '')
         if path:
             image.filepath = path
             image.reload()
-    assets[name] = {'name': name, 'found': path != '', 'absPath': path, 'originalRef': reference}
+    assets[reference] = {'found': path != '', 'absPath': path, 'originalRef': reference}
 with open(os.path.join(folder, 'assets.json'), 'w', encoding='utf-8') as file:
     json.dump(list(assets.values()), file)
 bpy.ops.export_scene.gltf(filepath=os.path.join(folder, 'scene.glb'), export_format='GLB')
@@ -54,7 +55,7 @@ export class BlendExport {
   private readonly blender: string;
   private readonly source: string;
   private folder = '';
-  /** Where textures lie, by their names in lower case. */
+  /** Where textures lie: those near the scene by their names in lower case, chosen ones by what the scene calls them. */
   private readonly places: Record<string, string>;
 
   constructor(blender: string, source: string, near: readonly string[]) {
@@ -67,8 +68,8 @@ export class BlendExport {
     return joinPath(this.folder, 'scene.glb');
   }
 
-  replace(name: string, path: string): void {
-    this.places[name.toLowerCase()] = path;
+  replace(originalRef: string, path: string): void {
+    this.places[originalRef] = path;
   }
 
   /** Makes the scene anew, and tells which textures it uses. Scripts that it brings along stay unheard. */
@@ -82,7 +83,7 @@ export class BlendExport {
       const { code, stdout, stderr } = await runUntilCancelled(this.blender, args, {}, cancel);
       if (code !== 0) throw new Error(reasonOf([stderr, stdout]));
       const assets = new TextDecoder().decode(await loadFile(joinPath(this.folder, 'assets.json')));
-      return JSON.parse(assets) as ExternalAsset[];
+      return nameAssets(JSON.parse(assets) as ExternalAsset[]);
     } catch (error) {
       this.remove();
       throw error;

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { installNodeHost } from '../../../testing/node-host.ts';
 import { filesNear } from './files-near.ts';
 import { getControlCount, hexToRgb, type MaterialInput, MaterialInputs, rgbToHex } from './material-inputs.ts';
+import { nameAssets } from './viewer/name-assets.ts';
 import { addressOfReference, findNearby } from './viewer/scene-files.ts';
 
 it.each([
@@ -22,6 +23,18 @@ it('finds a lost texture by its name, and the likeliest of several', () => {
   const found = (reference: string) => near.indexOf(findNearby(reference, near) ?? '');
   expect([found('D:\\ship\\old\\wood.png'), found('wood.png'), found('sail #1.png'), found('rope.png')]).toEqual([
     1, 0, 2, -1,
+  ]);
+});
+
+it('names textures by as much of their paths as it takes to tell them apart', () => {
+  const references = ['red/skin.png', 'C:\\hull\\blue\\skin.png', 'old/blue/skin.png', 'rope%201.png', 'skin.png'];
+  const assets = references.map((originalRef) => ({ found: false, absPath: '', originalRef }));
+  expect(nameAssets(assets).map(({ name }) => name)).toEqual([
+    'red/skin.png',
+    'hull/blue/skin.png',
+    'old/blue/skin.png',
+    'rope 1.png',
+    'skin.png',
   ]);
 });
 

@@ -82,8 +82,8 @@ export class ThreeViewerComponent {
   private readonly worker = signal<Worker | undefined>(undefined);
   private readonly closed = new AbortController();
   private blend: BlendExport | undefined;
-  /** What a Blender scene uses; the one that was made of it has all its textures inside. */
-  private blendAssets: ExternalAsset[] | undefined;
+  /** Of a Blender scene, what that uses: the one that was made of it has all its textures inside. */
+  private assets: ExternalAsset[] = [];
   private readonly look = computed<SceneLook>(() => ({
     viewportHdr: this.viewportHdr(),
     displayMode: this.displayMode(),
@@ -148,12 +148,13 @@ export class ThreeViewerComponent {
 
   private async runBlender(blend: BlendExport): Promise<void> {
     this.news.set({ text: 'Blender prepares the scene…' });
-    this.blendAssets = await blend.run(this.closed.signal);
+    this.assets = await blend.run(this.closed.signal);
   }
 
   private async replace({ name, path }: { name: string; path: string }): Promise<void> {
-    if (!this.blend) return this.tell({ replace: { name, with: toFileUrl(path) } });
-    this.blend.replace(name, path);
+    const originalRef = this.assets.find((asset) => asset.name === name)?.originalRef ?? name;
+    if (!this.blend) return this.tell({ replace: { originalRef, with: toFileUrl(path) } });
+    this.blend.replace(originalRef, path);
     await this.runBlender(this.blend);
     this.tell({ reopen: toFileUrl(this.blend.path) });
   }
@@ -170,7 +171,10 @@ export class ThreeViewerComponent {
 
   private hear(message: FromViewer): void {
     if ('failed' in message) return this.fail(message.failed);
-    if ('assets' in message) return this.externalAssets.emit(this.blendAssets ?? message.assets);
+    if ('assets' in message) {
+      if (!this.blend) this.assets = message.assets;
+      return this.externalAssets.emit(this.assets);
+    }
     this.news.set(null);
     this.blend?.remove();
     this.setUiControls.emit(new Map());

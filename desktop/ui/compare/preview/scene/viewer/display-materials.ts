@@ -10,6 +10,7 @@ import {
   type Object3D,
   RepeatWrapping,
   SRGBColorSpace,
+  Texture,
 } from 'three';
 import { DisplayMode } from './viewer-messages.ts';
 
@@ -70,11 +71,22 @@ function modernise(material: Material): Material {
   return new MeshStandardMaterial({ ...Object.fromEntries(values), roughness, side: DoubleSide });
 }
 
-/** Lets a scene of an older format be lit like one of today. */
-export function moderniseMaterials(scene: Object3D): void {
+function changeMaterials(scene: Object3D, change: (material: Material) => Material): void {
   scene.traverse((item) => {
     if (!(item instanceof Mesh)) return;
     const own = item.material as Material | Material[];
-    item.material = Array.isArray(own) ? own.map(modernise) : modernise(own);
+    item.material = Array.isArray(own) ? own.map(change) : change(own);
+  });
+}
+
+/** Lets a scene of an older format be lit like one of today. */
+export const moderniseMaterials = (scene: Object3D): void => changeMaterials(scene, modernise);
+
+/** A texture without a picture is black. Without the texture a surface has the colour of its material. */
+export function forgetLostTextures(scene: Object3D): void {
+  changeMaterials(scene, (material) => {
+    const lost = Object.entries(material).filter(([, value]) => value instanceof Texture && !value.image);
+    if (!lost.length) return material;
+    return Object.assign(material, Object.fromEntries(lost.map(([name]) => [name, null])), { needsUpdate: true });
   });
 }

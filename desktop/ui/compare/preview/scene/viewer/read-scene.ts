@@ -9,7 +9,7 @@ import {
   PointsMaterial,
   type WebGLRenderer,
 } from 'three';
-import { moderniseMaterials } from './display-materials.ts';
+import { forgetLostTextures, moderniseMaterials } from './display-materials.ts';
 import { readWhole, SceneFiles } from './scene-files.ts';
 import type { ExternalAsset, SceneSource } from './viewer-messages.ts';
 
@@ -121,7 +121,11 @@ export async function readScene(
   manager.onStart = () => (pictures = new Promise((resolve) => (manager.onLoad = resolve)));
   const format = readerNames[source.extension] ?? source.extension;
   const scene = await readers[format]!({ content, files, manager, renderer, resources: source.resources });
-  await Promise.race([pictures, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
   if (format !== 'gltf') moderniseMaterials(scene);
+  const complete = pictures.then(() => {
+    forgetLostTextures(scene);
+    onPicture();
+  });
+  await Promise.race([complete, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
   return { scene, externalAssets: files.externalAssets };
 }

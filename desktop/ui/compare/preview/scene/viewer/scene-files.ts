@@ -1,4 +1,5 @@
 import { decodeRef } from '../decode-ref.ts';
+import { nameAssets, partsOf } from './name-assets.ts';
 import type { ExternalAsset, SceneSource } from './viewer-messages.ts';
 
 /** Reads a whole file, or nothing. The loaders ask for addresses and can't wait, so the worker does. */
@@ -15,7 +16,6 @@ export function readWhole(address: string): ArrayBuffer | undefined {
 }
 
 const encoded = (path: string): string => encodeURI(path).replaceAll('#', '%23').replaceAll('?', '%3F');
-const lastPart = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
 /** The path behind the address of a file. */
 function pathOf(address: string): string {
@@ -28,7 +28,7 @@ function pathOf(address: string): string {
  * file would tell it who is looking.
  */
 export function addressOfReference(reference: string, folder: string): string | undefined {
-  const path = decodeRef(reference).replaceAll('\\', '/');
+  const path = partsOf(reference).join('/');
   const absolute = /^[A-Za-z]:\//.test(path) ? `file:///${encoded(path)}` : encoded(path);
   if (!URL.canParse(absolute, folder)) return undefined;
   const [address, own] = [new URL(absolute, folder), new URL(folder)];
@@ -37,7 +37,9 @@ export function addressOfReference(reference: string, folder: string): string | 
 
 /** A file near the scene with the name of a lost one: scenes often still name folders of the machine they came from. */
 export function findNearby(reference: string, neighbours: readonly string[]): string | undefined {
-  const wanted = decodeRef(reference).replaceAll('\\', '/').toLowerCase().split('/').reverse();
+  const wanted = partsOf(reference)
+    .reverse()
+    .map((part) => part.toLowerCase());
   const sharedParts = (address: string): number => {
     const parts = decodeRef(address).toLowerCase().split('/').reverse();
     const different = wanted.findIndex((part, place) => part !== parts[place]);
@@ -54,26 +56,25 @@ const isPicture = (name: string): boolean => !/\.(bin|mtl|glb|gltf|usd[acz]?)$/i
 /** Gives a scene what it refers to, and remembers what that was. */
 export class SceneFiles {
   private readonly source: SceneSource;
-  private readonly assets = new Map<string, ExternalAsset>();
+  private readonly assets = new Map<string, Omit<ExternalAsset, 'name'>>();
 
   constructor(source: SceneSource) {
     this.source = source;
   }
 
   get externalAssets(): ExternalAsset[] {
-    return [...this.assets.values()];
+    return nameAssets([...this.assets.values()]);
   }
 
   /** The content of a file that the scene refers to. */
   read(reference: string): ArrayBuffer | undefined {
     const { folder, neighbours, replacements } = this.source;
-    const name = lastPart(decodeRef(reference).replaceAll('\\', '/'));
-    const places = [replacements[name], addressOfReference(reference, folder), findNearby(reference, neighbours)];
+    const named = addressOfReference(reference, folder);
+    const places = [replacements[reference], named, findNearby(reference, neighbours)];
     let content: ArrayBuffer | undefined;
     const place = places.find((address) => address && (content = readWhole(address)));
-    if (isPicture(name))
-      this.assets.set(name, {
-        name,
+    if (isPicture(reference))
+      this.assets.set(named ?? reference, {
         found: content !== undefined,
         absPath: place ? pathOf(place) : '',
         originalRef: reference,

@@ -26,7 +26,7 @@ async function hear(message: ToViewer): Promise<void> {
   else if ('move' in message) view.move(message.move);
   else {
     if ('reopen' in message) source.content = message.reopen;
-    else source.replacements[message.replace.name] = message.replace.with;
+    else source.replacements[message.replace.originalRef] = message.replace.with;
     await show(opened);
   }
 }

@@ -21,7 +21,7 @@ export interface SceneSource {
   folder: string;
   /** The files near the scene, where lost references may be found again. */
   neighbours: string[];
-  /** Images that the user chose for lost ones, by the names of those. */
+  /** Images that the user chose for lost ones, by the references of those. */
   replacements: Record<string, string>;
   /** Where the program keeps what unpacks packed scenes, and the environments. */
   resources: string;
@@ -29,6 +29,7 @@ export interface SceneSource {
 
 /** A file that a scene refers to. */
 export interface ExternalAsset {
+  /** Of those of one scene, no two have the same. */
   name: string;
   found: boolean;
   /** Empty when it is missing. */
@@ -55,8 +56,8 @@ export type ToViewer =
   | { open: SceneSource; canvas: OffscreenCanvas; look: SceneLook; size: ViewSize }
   | { look: SceneLook }
   | { size: ViewSize }
-  /** Addresses of an image, by the name of the lost one. */
-  | { replace: { name: string; with: string } }
+  /** The address of an image in place of one that the scene refers to. */
+  | { replace: { originalRef: string; with: string } }
   /** The address of the same scene, made anew. */
   | { reopen: string }
   | { move: CameraMove };
