@@ -20,7 +20,8 @@ export function mergeFiles(mine: string, base: string, other: string): string | 
 }
 
 function readText(path: string): string | undefined {
-  if (statSync(path).size > largestText) return undefined;
+  const stats = statSync(path);
+  if (!stats.isFile() || stats.size > largestText) return undefined;
   const bytes = readFileSync(path);
   return isUtf8(bytes) && !bytes.includes(0) ? bytes.toString() : undefined;
 }

@@ -1,5 +1,6 @@
-import { closeSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { closeSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { readStored } from './digest.ts';
 import { createFile, replaceWith } from './files.ts';
 
 // What saves time and nothing else: where such a file is missing, damaged or can't be written, everything works without
@@ -24,7 +25,7 @@ export const cachePath = (folder: string, name: string): string => join(folder, 
 /** What the line says, and the bytes that follow it. */
 export function readCache<H>(folder: string, name: string, layout: number): { header: H; rest: Buffer } | undefined {
   try {
-    const bytes = readFileSync(cachePath(folder, name));
+    const bytes = readStored(cachePath(folder, name));
     const start = bytes.indexOf('\n') + 1;
     const { layout: own, home, ...header } = JSON.parse(bytes.toString('utf8', 0, start)) as Line;
     return own === layout && home === homeOf(folder) ? { header: header as H, rest: bytes.subarray(start) } : undefined;

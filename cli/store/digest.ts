@@ -1,5 +1,6 @@
 import {
   closeSync,
+  constants,
   fstatSync,
   ftruncateSync,
   openSync,
@@ -32,8 +33,14 @@ function eachPiece(file: number, use: (piece: Buffer, start: number) => void): n
   return start;
 }
 
+/** Neither follows a link nor waits for a pipe: stores come from anywhere. Not every system has these flags. */
+export const readFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+
+/** The content of a file in a store. */
+export const readStored = (path: string): Buffer => withFile(openSync(path, readFlags), (file) => readFileSync(file));
+
 export function hashFile(path: PathLike): string {
-  return withFile(openSync(path, 'r'), (file) => {
+  return withFile(openSync(path, readFlags), (file) => {
     if (fstatSync(file).size <= pieceSize) return digestOf(readFileSync(file));
     const sum = cryptography().createHash('sha256');
     eachPiece(file, (piece) => sum.update(piece));

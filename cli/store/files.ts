@@ -101,6 +101,8 @@ export function currentFolder(): string | undefined {
 
 /** Makes a copy that shares its blocks with the original, where the disk can do that. */
 export function cloneFile(from: PathLike, to: string): boolean {
+  // The system would follow a link, and wait for a pipe.
+  if (!statsAt(from)?.isFile()) return false;
   try {
     copyFileSync(from, to, constants.COPYFILE_FICLONE_FORCE | constants.COPYFILE_EXCL);
     return true;

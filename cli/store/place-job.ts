@@ -17,11 +17,11 @@ import { dirname, join } from 'node:path';
 import { performance } from 'node:perf_hooks';
 import { asidePath } from './aside.ts';
 import type { Jobs } from './crew.ts';
-import { copyAndHash, digestOf, hashFile, pieceSize, withFile } from './digest.ts';
+import { copyAndHash, digestOf, hashFile, pieceSize, readFlags, readStored, withFile } from './digest.ts';
 import { diskPath } from './disk-names.ts';
 import { cloneFile, createFile, makeFolder, statsAt, temporaryPath } from './files.ts';
 import type { Known } from './folder-scan.ts';
-import { objectPath, putAside } from './objects.ts';
+import { isLost, objectPath, putAside } from './objects.ts';
 import { stampOf } from './stamps.ts';
 import { takeContent } from './supply-job.ts';
 import { replaceUnlessChanged, type Moment } from './swap.ts';
@@ -116,7 +116,7 @@ function write(
   } catch (error) {
     // Another thread may have met the same content, and a bad disk may not give it away.
     const { code, path: missing } = error as NodeJS.ErrnoException;
-    if (code === 'EIO' || (code === 'ENOENT' && missing === source)) return undefined;
+    if (code === 'EIO' || (isLost(error) && missing === source)) return undefined;
     throw error;
   }
 }
@@ -127,7 +127,7 @@ interface Written {
 }
 
 function writeLink(source: string, path: string): Written {
-  const target = readFileSync(source);
+  const target = readStored(source);
   symlinkSync(process.platform === 'win32' ? target.toString() : target, path);
   return { hash: digestOf(target), stats: lstatSync(path) };
 }
@@ -148,7 +148,7 @@ function writeFile(source: string, path: string, size: number, mode: number): Wr
 let piece: Buffer | undefined;
 
 function copy(source: string, file: number, size: number): string {
-  return withFile(openSync(source, 'r'), (from) => {
+  return withFile(openSync(source, readFlags), (from) => {
     if (size > pieceSize) return copyAndHash(from, file);
     piece ??= Buffer.allocUnsafe(pieceSize);
     const length = size && readSync(from, piece, 0, size, 0);

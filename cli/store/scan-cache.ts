@@ -1,6 +1,6 @@
-import { existsSync, openSync, readdirSync, readFileSync, readSync, rmSync } from 'node:fs';
+import { existsSync, openSync, readdirSync, readSync, rmSync } from 'node:fs';
 import { cachePath, quietly, readCache, replaceQuietly, writeCache } from './cache-file.ts';
-import { withFile } from './digest.ts';
+import { readFlags, readStored, withFile } from './digest.ts';
 import { statsAt, uniqueEnding } from './files.ts';
 import type { Known, Seen } from './folder-scan.ts';
 
@@ -38,7 +38,9 @@ export const readScanCache = (folder: string): ScanCache | undefined =>
 export function readText(folder: string, { place: [name, start, length] }: KeptText): Buffer {
   const text = Buffer.allocUnsafeSlow(length);
   try {
-    const read = withFile(openSync(cachePath(folder, name), 'r'), (file) => readSync(file, text, 0, length, start));
+    const read = withFile(openSync(cachePath(folder, name), readFlags), (file) =>
+      readSync(file, text, 0, length, start),
+    );
     return text.subarray(0, read);
   } catch {
     return text.subarray(0, 0);
@@ -107,7 +109,7 @@ type LearnedRow = [folder: string, names: [name: string, known: Known][]];
 /** A line for each command that has learned something. */
 function learnedText(folder: string): string {
   try {
-    return readFileSync(cachePath(folder, 'learned'), 'utf8');
+    return readStored(cachePath(folder, 'learned')).toString();
   } catch {
     return '';
   }

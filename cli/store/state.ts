@@ -136,9 +136,13 @@ const places = [
 
 function checkPlaces(store: Store): Store {
   closeToOthers(store.folder);
-  for (const place of places)
-    if (statsAt(join(store.folder, place))?.isSymbolicLink())
-      throw new Failure('refused', `${join(store.folder, place)} is a link, so this workspace is not opened.`);
+  for (const place of places) {
+    const path = join(store.folder, place);
+    const stats = statsAt(path);
+    if (!stats || stats.isFile() || stats.isDirectory()) continue;
+    const what = stats.isSymbolicLink() ? 'a link' : 'no file, but something that may never end';
+    throw new Failure('refused', `${path} is ${what}, so this workspace is not opened.`);
+  }
   return store;
 }
 
