@@ -305,7 +305,7 @@ export class Killer {
   }
 
   /** Returns the answer of a run that was faster than its end, and successful. */
-  async run(workspace: Workspace, args: readonly string[]): Promise<any> {
+  async run(workspace: Workspace, args: readonly string[], signal: NodeJS.Signals = 'SIGKILL'): Promise<any> {
     const start = performance.now();
     const options = ['--workdir', workspace.root, '--format=proto'];
     const child = spawn(executable, [...args, ...options], { stdio: 'pipe', env: this.env });
@@ -314,7 +314,7 @@ export class Killer {
     const ended = once(child, 'close');
     await (this.usual ? Promise.race([ended, sleep(Math.random() * this.usual * 2)]) : ended);
     this.usual ||= performance.now() - start;
-    child.kill('SIGKILL');
+    child.kill(signal);
     await ended;
     const all = Buffer.concat(out);
     const body = all.length > 8 ? 4 + all.readUInt32LE(0) : Infinity;

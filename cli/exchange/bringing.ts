@@ -8,7 +8,7 @@ import type { OnFile } from '../store/keep.ts';
 import { fillNewFolders } from '../store/new-folders.ts';
 import { supplyStore } from '../store/supply.ts';
 import type { Edit, Item } from '../store/tree.ts';
-import { carryOut, checkLost, type Plan } from '../store/working-copy.ts';
+import { carryOut, checkLeft, type Plan } from '../store/working-copy.ts';
 import type { Work } from './work.ts';
 
 type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
@@ -41,7 +41,8 @@ export function beginBringing({ store, server }: Work, edits: readonly Edit[], h
   const { root, folder } = store;
   const newFolders = fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
   return {
-    finish: async (onFile) => checkLost(await carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how })),
+    finish: async (onFile) =>
+      checkLeft(await carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how }), how),
     [Symbol.asyncDispose]: () => newFolders[Symbol.asyncDispose](),
   };
 }

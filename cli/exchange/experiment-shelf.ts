@@ -11,8 +11,9 @@ import { fileRecord } from '../server/replies/changelists.ts';
 import { findRevision, isDeleted } from '../server/revisions.ts';
 import { dropShelf, putShelved, type ShelvedFile } from '../server/shelves.ts';
 import type { Given } from '../settings.ts';
+import { changeFiles } from '../store/change-files.ts';
 import { beginExperiment, checkName, isTaken } from '../store/experiments.ts';
-import { groundOf } from '../store/ground.ts';
+import { groundOf, standOn } from '../store/ground.ts';
 import { objectPath, ObjectWriter } from '../store/objects.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
 import { topFolders } from '../store/scan.ts';
@@ -20,7 +21,7 @@ import { change, type State } from '../store/state.ts';
 import { trackFile } from '../store/tracking.ts';
 import { editTree, TreeReader, type Edit } from '../store/tree.ts';
 import { addVersion } from '../store/versions.ts';
-import { checkLost, placeVersion, planRestore, tryRestore } from '../store/working-copy.ts';
+import { planRestore, tryRestore } from '../store/working-copy.ts';
 import { itemOf } from './bringing.ts';
 import { descriptionOf, saveChanges } from './experiment.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
@@ -38,7 +39,7 @@ export async function unshelveToExperiment(
   const found = arrivals(work, input);
   const number = numberOf(input.changelist);
   const { desc } = findChangelist(server, number);
-  return change(store, async (state) => {
+  return changeFiles(store, async (state) => {
     const name = input.experiment.trim() ? checkName(state, input.experiment) : freeName(state, `${number}`);
     const { tracked } = state;
     // An experiment holds what is tracked, and whoever wants the shelf in one wants all of it.
@@ -62,17 +63,19 @@ export async function unshelveToExperiment(
     if (input.preview) {
       await tryRestore(store, state, tree);
       state.tracked = tracked;
-      return new ProtoCmdUnshelveToExperiment();
+      return { reply: new ProtoCmdUnshelveToExperiment() };
     }
-    checkLost(await placeVersion(store, state, await planRestore(store, state, tree, 'merge'), ground));
+    const plan = await planRestore(store, state, tree, 'merge');
+    await standOn(store, state, ground, plan.isPlaced);
     const experiment = beginExperiment(state, name, desc, state.head.hash);
     addVersion(store, state, tree, desc.trim() || `Changelist ${number}`, { ground });
-    return fill(new ProtoCmdUnshelveToExperiment(), {
+    const reply = fill(new ProtoCmdUnshelveToExperiment(), {
       changelist: `${number}`,
       experimentid: experiment.id,
       experimentname: name,
       files: chosen.map(({ file }) => fileRecord(file)),
     });
+    return { plan, reply };
   });
 }
 

@@ -20,15 +20,16 @@ export function putBack(folder: string): void {
   const aside = asideFolder(folder);
   const root = dirname(folder);
   const go = (path: string): void => {
-    const place = diskPath(aside, path);
-    if (statsAt(place)?.isDirectory()) {
-      for (const name of namesIn(place)) go(join(path, name));
+    const [place, home] = [diskPath(aside, path), diskPath(root, path)];
+    const there = statsAt(home);
+    if (!statsAt(place)?.isDirectory()) {
+      if (!there) renameSync(place, home);
       return;
     }
-    const home = diskPath(root, path);
-    if (statsAt(home)) return;
-    mkdirSync(diskPath(root, dirname(path)), { recursive: true });
-    renameSync(place, home);
+    // A link leads to files that are none of ours.
+    if (there && !there.isDirectory()) return;
+    if (!there) mkdirSync(home);
+    for (const name of namesIn(place)) go(join(path, name));
   };
   go('');
   rmSync(aside, { recursive: true, force: true });

@@ -1,6 +1,7 @@
 import { Failure } from '../failure.ts';
+import { changeFiles } from './change-files.ts';
 import { findExperiment } from './experiments.ts';
-import { groundOf } from './ground.ts';
+import { groundOf, standOn } from './ground.ts';
 import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
 import { withLock } from './lock.ts';
 import { ObjectWriter } from './objects.ts';
@@ -12,7 +13,7 @@ import { editTree, TreeReader, type Edit } from './tree.ts';
 import { headIn, startOf, takenBy } from './timeline.ts';
 import type { Version } from './version-list.ts';
 import { addVersion } from './versions.ts';
-import { checkLost, placeVersion, planRestore, tryRestore } from './working-copy.ts';
+import { planRestore, tryRestore } from './working-copy.ts';
 
 interface MergeInput {
   workdir: string;
@@ -155,17 +156,16 @@ type Merged = Awaited<ReturnType<typeof mergedTree>>;
 /** Makes a new version of Main with the changes of an experiment. */
 export function mergeExperiment(input: MergeInput & { preview: boolean }): Promise<{ body: object }> {
   const store = openStore(input.workdir);
-  return change(store, async (state) => {
+  return changeFiles(store, async (state) => {
     const merged = await mergedTree(store, state, input);
     if (input.preview) {
       if (state.active === mainId) await tryRestore(store, state, merged.tree);
-      return { body: { version: '' } };
+      return { reply: { body: { version: '' } } };
     }
-    if (merged.tree !== merged.trees.ours && state.active === mainId) {
-      const plan = await planRestore(store, state, merged.tree, 'merge');
-      checkLost(await placeVersion(store, state, plan, merged.ground));
-    }
-    return { body: { version: saveMerged(store, state, merged)?.hash ?? '' } };
+    const isHere = merged.tree !== merged.trees.ours && state.active === mainId;
+    const plan = isHere ? await planRestore(store, state, merged.tree, 'merge') : undefined;
+    if (plan) await standOn(store, state, merged.ground, plan.isPlaced);
+    return { plan, reply: { body: { version: saveMerged(store, state, merged)?.hash ?? '' } } };
   });
 }
 
@@ -195,13 +195,15 @@ export async function applyExperiment(input: ApplyInput): Promise<string> {
   const { name, preview } = input;
   const store = openStore(input.workdir);
   const mode = input.mode === undefined ? 'merge' : modeOf(input.mode);
-  const count = await change(store, async (state) => {
+  const count = await changeFiles(store, async (state) => {
     if (state.active !== mainId) throw new Failure('refused', 'Switch to Main first.');
     const merged = await mergedTree(store, state, input);
     const plan = await planRestore(store, state, merged.tree, mode);
-    if (!preview) checkLost(await placeVersion(store, state, plan, merged.ground));
-    if (!preview && input['create-version']) saveMerged(store, state, merged);
-    return plan.writes.length + plan.deletes.length;
+    const reply = plan.writes.length + plan.deletes.length;
+    if (preview) return { reply };
+    await standOn(store, state, merged.ground, plan.isPlaced);
+    if (input['create-version']) saveMerged(store, state, merged);
+    return { plan, reply };
   });
   return preview ? `Files that "${name}" would change: ${count}\n` : `Files that "${name}" has changed: ${count}\n`;
 }

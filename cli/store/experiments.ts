@@ -8,14 +8,15 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
+import { changeFiles } from './change-files.ts';
 import { randomName } from './digest.ts';
-import { groundOf } from './ground.ts';
+import { groundOf, standOn } from './ground.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
 import { findVersion, forgetVersions, headIn, primaryName } from './timeline.ts';
 import { removeVersionFiles } from './version-files.ts';
 import { headOf } from './versions.ts';
-import { checkLost, placeVersion, planRestore, tryRestore, type Plan } from './working-copy.ts';
+import { planRestore, tryRestore, type Plan } from './working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);
@@ -57,20 +58,21 @@ export function createExperiment(input: {
   preview: boolean;
 }): Promise<ProtoCmdCreateExperiment> {
   const store = openStore(input.workdir);
-  return change(store, async (state) => {
+  return changeFiles(store, async (state) => {
     const name = checkName(state, input.name);
     const start = input.target ? findVersion(state, input.target) : undefined;
     if (input.preview) {
       if (start) await tryRestore(store, state, start.tree);
-      return new ProtoCmdCreateExperiment();
+      return { reply: new ProtoCmdCreateExperiment() };
     }
-    if (start && start.hash !== state.head.hash) {
-      const plan = await planRestore(store, state, start.tree, 'safe');
-      checkLost(await placeVersion(store, state, plan, groundOf(state, start)));
+    const isElsewhere = start && start.hash !== state.head.hash;
+    const plan = isElsewhere ? await planRestore(store, state, start.tree, 'safe') : undefined;
+    if (plan) {
+      await standOn(store, state, groundOf(state, start), plan.isPlaced);
       state.stage = null;
     }
     const { id } = beginExperiment(state, name, input.description ?? '', start?.hash ?? state.head.hash);
-    return fill(new ProtoCmdCreateExperiment(), { id, head: headOf(state) });
+    return { plan, reply: fill(new ProtoCmdCreateExperiment(), { id, head: headOf(state) }) };
   });
 }
 
@@ -112,23 +114,20 @@ export async function useExperiment(input: {
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
   const mode = modeOf(input.mode);
-  let lost: string[] = [];
-  const reply = await change(store, async (state) => {
+  return changeFiles(store, async (state) => {
     const experiment = findExperiment(state, input.name || 'Main');
     const head = headIn(state, experiment);
     const version = state.versions.get(head.hash);
     // Without a version there is nothing to go to, and the files may have no other copy.
-    if (input.preview) return restoreReply(version ? await tryRestore(store, state, version.tree) : nothing);
+    if (input.preview) return { reply: restoreReply(version ? await tryRestore(store, state, version.tree) : nothing) };
     const plan = version && (await planRestore(store, state, version.tree, mode));
-    lost = plan ? await placeVersion(store, state, plan, groundOf(state, version)) : [];
+    if (plan) await standOn(store, state, groundOf(state, version), plan.isPlaced);
     state.stage = null;
     state.experiments.find(({ id }) => id === state.active)!.target = state.head.target;
     state.active = experiment.id;
     state.head = head;
-    return restoreReply(plan ?? nothing);
+    return { plan, reply: restoreReply(plan ?? nothing) };
   });
-  checkLost(lost);
-  return reply;
 }
 
 export async function updateExperiment(input: {

@@ -4,14 +4,15 @@ import {
   ProtoRestoreVersionResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { changeFiles } from './change-files.ts';
 import { groundOf, standOn } from './ground.ts';
 import { readIgnoreFile, Rules } from './rules.ts';
-import { change, openStore, pathIn, type State } from './state.ts';
+import { openStore, pathIn, type State } from './state.ts';
 import { editStage } from './staging.ts';
 import { activeExperiment, findVersion, referencesOf, timeline } from './timeline.ts';
 import { TreeReader, type Item } from './tree.ts';
 import { versionItem } from './version-items.ts';
-import { carryOut, checkLost, placeVersion, planRestore, type Mode, type Plan } from './working-copy.ts';
+import { planRestore, type Mode, type Plan } from './working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
@@ -31,23 +32,20 @@ export async function restoreVersion(input: {
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
   const mode = modeOf(input.mode);
-  let lost: string[] = [];
-  const reply = await change(store, async (state) => {
+  return changeFiles(store, async (state) => {
     const version = findVersion(state, input.target);
     // A line of versions belongs to one experiment, so that no other one can take it apart.
     if (!timeline(state, activeExperiment(state)).includes(version))
       throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
     const plan = await planRestore(store, state, version.tree, mode);
-    if (!input.preview) {
-      lost = await placeVersion(store, state, plan, groundOf(state, version));
-      state.stage = null;
-      if (input.target !== 'HEAD' && !input.stack)
-        state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
-    }
-    return restoreReply(plan);
+    const reply = restoreReply(plan);
+    if (input.preview) return { reply };
+    await standOn(store, state, groundOf(state, version), plan.isPlaced);
+    state.stage = null;
+    if (input.target !== 'HEAD' && !input.stack)
+      state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
+    return { reply, plan };
   });
-  checkLost(lost);
-  return reply;
 }
 
 /** The reference that the head follows after a restore; none when an older version was asked for. */
@@ -73,7 +71,7 @@ export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion 
 export function restoreItem(input: { workdir: string; target: string; path: string }): Promise<ProtoCmdRestoreItem> {
   const store = openStore(input.workdir);
   const path = pathIn(store, input.path);
-  return change(store, async (state) => {
+  return changeFiles(store, async (state) => {
     const reader = new TreeReader(store.folder, true);
     const version = findVersion(state, input.target);
     const { tree } = version;
@@ -82,12 +80,11 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
-    checkLost(await carryOut(store, { writes, deletes: [] }));
     const placed = new Set(writes.map(([each]) => each));
     await standOn(store, state, groundOf(state, version), (each) => placed.has(each));
     await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
-    return reply;
+    return { reply, plan: { writes, deletes: [] } };
   });
 }

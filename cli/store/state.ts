@@ -125,6 +125,7 @@ function hasOneOwner(folder: string, store: string): boolean {
 const places = [
   'state.json',
   'lock',
+  'unfinished.json',
   'objects',
   'versions',
   'temporary',
@@ -204,12 +205,18 @@ function keepBefore(store: Store): void {
   }
 }
 
+/** Reads the state for somebody who has the lock. */
+export function stateToChange(store: Store): State {
+  const state = readState(store, true);
+  // Only an older program leaves versions that are no bytes.
+  if (state.versions.isRead) learnMessages(store, state.versions);
+  return state;
+}
+
 /** Changes the state while no other process does. When the work fails, the state stays as it was. */
 export function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
   return withLock(store.folder, async () => {
-    const state = readState(store, true);
-    // Only an older program leaves versions that are no bytes.
-    if (state.versions.isRead) learnMessages(store, state.versions);
+    const state = stateToChange(store);
     const result = await work(state);
     writeState(store, state);
     return result;

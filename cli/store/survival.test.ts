@@ -55,6 +55,38 @@ test('no version is lost when runs are killed at any moment', { timeout: surviva
   context.diagnostic(`${kills} killed or nearly so, ${versions.size} versions whole at the end`);
 });
 
+test('a restore or switch is finished by the run that is asked to end, or by the next one', async (context) => {
+  using workspace = await Workspace.make(orvik);
+  const paths = Array.from({ length: 500 }, (_, i) => `${i % 7}/${i}`);
+  const fill = (text: string): void => workspace.write(Object.fromEntries(paths.map((path) => [path, text])));
+  fill('first');
+  const first = await workspace.save('first');
+  fill('second');
+  const second = await workspace.save('second');
+  await workspace.run('create', 'experiment', 'test');
+  fill('experiment');
+  await workspace.save('in the experiment');
+  const contents = (): string[] => [...new Set(Object.values(workspace.files()))];
+  const killer = new Killer();
+  let halves = 0;
+  for (const end = Date.now() + survivalTime; Date.now() < end;) {
+    const signal = pick(['SIGKILL', 'SIGTERM'] as const);
+    await workspace.run('use', 'experiment');
+    const step = pick([
+      ['restore', 'version', pick([first, second])],
+      ['use', 'experiment', 'test'],
+    ]);
+    await killer.run(workspace, [...step, '--mode=safe'], signal);
+    const isHalf = contents().length > 1;
+    assert.ok(!isHalf || signal === 'SIGKILL', 'a run has ended before its work');
+    if (isHalf) halves++;
+    assert.deepEqual(await workspace.status(), {});
+    assert.equal(contents().length, 1);
+    assert.equal(Object.keys(workspace.files()).length, paths.length);
+  }
+  context.diagnostic(`${halves} stopped half-way`);
+});
+
 test('eight processes at once lose nothing', async () => {
   using workspace = await Workspace.make(orvik);
   const made = await Promise.all(

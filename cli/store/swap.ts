@@ -13,7 +13,7 @@ export interface Moment {
 }
 
 /** A time that is yet to come was set under another clock, so it says nothing. */
-function isChangedSince(stats: Stats | undefined, { disk, here }: Moment): boolean {
+export function isChangedSince(stats: Stats | undefined, { disk, here }: Moment): boolean {
   return stats !== undefined && stats.ctimeMs > disk && stats.ctimeMs <= disk + Date.now() - here + 2000;
 }
 

@@ -6,7 +6,6 @@ import { Crew, tasksOf } from './crew.ts';
 import { digestOf, hashFile } from './digest.ts';
 import { diskPath, namesIn, type DiskPath } from './disk-names.ts';
 import { statsAt, temporaryPath } from './files.ts';
-import { standOn } from './ground.ts';
 import { copyHelpers, inTasks, keepFiles, onTaskOf, type OnFile } from './keep.ts';
 import { fillNewFolders, pathsOf, type NewFolders } from './new-folders.ts';
 import { hasContent, storedText } from './objects.ts';
@@ -32,7 +31,7 @@ export interface Plan {
   deletes: string[];
   /** Files changed after this moment are left alone: nobody can have meant them. */
   since?: Moment;
-  /** Whether such files stay as changes. Otherwise the first one stops the work. */
+  /** Whether such files stay as changes without a word. */
   goesOn?: boolean;
   access?: PlaceSetting['access'];
   supply?: PlaceSetting['supply'];
@@ -131,7 +130,7 @@ const uncommitted = (): Failure =>
   new Failure('uncommittedChanges', 'There are uncommitted changes. Please commit or revert them before proceeding.');
 
 /** Whether a file is as an item says. One that can't be read may be anything. */
-function holds(path: DiskPath, item: Item): boolean {
+export function holds(path: DiskPath, item: Item): boolean {
   const stats = statsAt(path);
   if (item.type === 'L')
     return Boolean(stats?.isSymbolicLink()) && digestOf(readlinkSync(path, 'buffer')) === item.hash;
@@ -144,22 +143,30 @@ function holds(path: DiskPath, item: Item): boolean {
   }
 }
 
+/** Files that stay as they were. */
+export interface Left {
+  /** The store has lost what they should hold. */
+  lost: string[];
+  /** Somebody has saved them meanwhile. */
+  changed: string[];
+}
+
 /**
- * Changes the files. Before the first one is touched, all that could stop it half-way has been looked at. Answers with
- * the files that stay as they are because the store has lost their contents.
+ * Changes the files. Before the first one is touched, all that could stop it half-way has been looked at; `inTheWay` is
+ * what came of that, if somebody has looked already.
  */
-export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
+export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(store.root, plan)): Promise<Left> {
   const { root, folder } = store;
-  const { writes, deletes, since, goesOn, access, supply, onFile } = plan;
-  const inTheWay = checkWay(root, plan);
+  const { writes, deletes, since, access, supply, onFile } = plan;
+  const changed: string[] = [];
   const emptied = new Set<string>();
   for (const path of deletes) {
     const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
-    if (!isGone && !goesOn) throw changedMeanwhile(path);
+    if (!isGone) changed.push(path);
     emptied.add(dirname(path));
   }
   for (const path of emptied) removeEmpty(root, path);
-  if (!writes.length) return [];
+  if (!writes.length) return { lost: [], changed };
   for (const path of inTheWay) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, access, supply };
   await using newFolders = plan.newFolders ?? fillNewFolders(setting, writes);
@@ -169,40 +176,34 @@ export async function carryOut(store: Store, plan: Plan): Promise<string[]> {
   placed.forEach((known, i) => {
     const [path] = rest[i]!;
     if (known === 'lost') lost.push(path);
-    else if (known !== 'changed') facts.push([path, known]);
+    else if (known === 'changed') changed.push(path);
+    else facts.push([path, known]);
   });
   if (isAnyAside(folder)) putBack(folder);
   // This takes a while, and others may wait for their turn.
   await nextTurn();
   learn(folder, facts);
   await nextTurn();
-  const changed = placed.indexOf('changed');
-  if (changed >= 0 && !goesOn) throw changedMeanwhile(rest[changed]![0]);
-  return lost;
+  return { lost, changed };
 }
 
 const nextTurn = (): Promise<void> => new Promise(setImmediate);
 
-/** Brings the folder to a version, which stands there on the ground that it was made of. */
-export async function placeVersion(store: Store, state: State, plan: Restore, ground: string): Promise<string[]> {
-  const lost = await carryOut(store, plan);
-  await standOn(store, state, ground, (path) => plan.isPlaced(path) && !lost.includes(path));
-  return lost;
+/** Says which files could not be brought back, once everything else is. */
+export function checkLeft({ lost, changed }: Left, { goesOn }: Pick<Plan, 'goesOn'>): void {
+  if (changed.length && !goesOn)
+    throw new Failure('refused', `${someOf(changed)} changed meanwhile: what was saved there has been left as it is.`);
+  if (lost.length)
+    throw new Failure(
+      'refused',
+      `The stored content of ${someOf(lost)} is damaged or gone. Everything else is in place, and there nothing was changed.`,
+    );
 }
 
-/** Says what could not be brought back, once everything else is. */
-export function checkLost(lost: readonly string[]): void {
-  if (!lost.length) return;
-  const names = lost.slice(0, 3).map((path) => `"${path}"`);
-  const more = lost.length > 3 ? ` and ${lost.length - 3} more` : '';
-  throw new Failure(
-    'refused',
-    `The stored content of ${names.join(', ')}${more} is damaged or gone. Everything else is in place, and there nothing was changed.`,
-  );
+function someOf(paths: readonly string[]): string {
+  const names = paths.slice(0, 3).map((path) => `"${path}"`);
+  return names.join(', ') + (paths.length > 3 ? ` and ${paths.length - 3} more` : '');
 }
-
-const changedMeanwhile = (path: string): Failure =>
-  new Failure('refused', `"${path}" was changed meanwhile and has been left as it is. Not everything is restored yet.`);
 
 /**
  * Refuses when something that has to stay is in the way of a file, or when a folder can't be written to. Answers with the

@@ -76,6 +76,8 @@ export interface ProcessOptions {
   input?: string;
   /** The same program will soon run again: the next one is started now, and does nothing until it gets its input. */
   runsAgain?: boolean;
+  /** Once begun, the program comes to its end, also when nobody waits for it any more: it may be changing files. */
+  outlivesPage?: boolean;
 }
 
 export interface ProcessEnd {

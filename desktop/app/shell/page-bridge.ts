@@ -1,4 +1,3 @@
-import type { ChildProcess } from 'node:child_process';
 import type { HostCallName, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
 import type { Answers } from './answers.ts';
 import { NextPrograms } from './next-programs.ts';
@@ -21,12 +20,13 @@ export interface PageBridgeNeeds {
   methods: Record<string, Method>;
 }
 
-/** Answers one page, and ends what it started when it goes. */
+/** Answers one page. When it goes, what it started ends too, but for programs that have to finish. */
 export class PageBridge {
   readonly #needs: PageBridgeNeeds;
   readonly #methods: Record<string, Method>;
   readonly #started = new Map<number, RunningProcess>();
-  readonly #running = new Set<ChildProcess>();
+  /** All that ends with the page. */
+  readonly #bound = new Set<{ kill(): unknown }>();
   /** What has come of large requests. */
   readonly #parts = new Map<number, string[]>();
   readonly #next = new NextPrograms();
@@ -74,33 +74,39 @@ export class PageBridge {
 
   /** Ends the programs that the page runs. */
   close(): void {
-    for (const child of this.#running) child.kill();
-    for (const child of this.#started.values()) child.kill();
-    this.#started.clear();
+    for (const child of this.#bound) child.kill();
+    this.#bound.clear();
     this.#next.close();
   }
 
   async #run(command: string, args: string[], limit: number, options?: ProcessOptions): Promise<WireProcessEnd> {
     const child = this.#next.start(command, args, options ?? {});
-    this.#running.add(child);
+    if (!options?.outlivesPage) this.#bound.add(child);
     try {
       const end = await outputsOf(child, limit);
       const { files } = this.#needs;
       const [stdout, stderr] = await Promise.all([files.bytes(end.stdout), files.bytes(end.stderr)]);
       return { ...end, stdout, stderr };
     } finally {
-      this.#running.delete(child);
+      this.#bound.delete(child);
     }
   }
 
   #start(number: number, command: string, args: string[], options?: ProcessOptions): number {
     const tell = (event: keyof ProcessListener) => (value: unknown) => {
-      if (event === 'end' || event === 'failed') this.#started.delete(number);
+      if (event === 'end' || event === 'failed') this.#forget(number);
       this.#needs.post({ process: number, event, value: event === 'failed' ? wireError(value) : value });
     };
     const listener = { stdout: tell('stdout'), stderr: tell('stderr'), end: tell('end'), failed: tell('failed') };
     const child = startProcess(command, args, listener, options);
     this.#started.set(number, child);
+    if (!options?.outlivesPage) this.#bound.add(child);
     return child.pid;
+  }
+
+  #forget(number: number): void {
+    const child = this.#started.get(number);
+    this.#started.delete(number);
+    if (child) this.#bound.delete(child);
   }
 }

@@ -28,7 +28,8 @@ function installPageHost(
   const toHost = globalThis.__toHost!;
   delete globalThis.__toHost;
 
-  let lastNumber = 0;
+  // What was meant for a page before this one finds nobody here.
+  let lastNumber = Math.trunc(performance.timeOrigin);
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const processes = new Map<number, ProcessListener>();
   const objects = new Map<number, object>();
@@ -120,8 +121,9 @@ function installPageHost(
   };
 
   const takeAnswer = (number: number, answer: WireAnswer): void => {
-    const { resolve, reject } = waiting.get(number)!;
+    const { resolve, reject } = waiting.get(number) ?? {};
     waiting.delete(number);
+    if (!resolve || !reject) return;
     if ('error' in answer) reject(failure(answer.error));
     else if ('file' in answer) load('text', answer).then((text) => resolve(JSON.parse(text as string)), reject);
     else resolve(answer.value);

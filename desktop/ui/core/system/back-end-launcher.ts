@@ -11,8 +11,10 @@ const launcher: Launcher = {
   get searchPath() {
     return environmentValue('PATH');
   },
-  run: (command, args, limit, settings) => host().run(command, args, limit, { ...settings, runsAgain: true }),
-  start: (command, args, listener, settings) => host().start(command, args, listener, settings),
+  run: (command, args, limit, settings) =>
+    host().run(command, args, limit, { ...settings, runsAgain: true, outlivesPage: true }),
+  start: (command, args, listener, settings) =>
+    host().start(command, args, listener, { ...settings, outlivesPage: true }),
   stat: (path) => host().call('stat', path),
   readText: (path) => host().call('readText', path),
   joinNative: (...parts) => systemRules().join(...parts),

@@ -1,0 +1,102 @@
+import { rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { Failure, failureOf } from '../failure.ts';
+import { putBack } from './aside.ts';
+import { diskPath } from './disk-names.ts';
+import { statsAt } from './files.ts';
+import { standOn } from './ground.ts';
+import { withLock } from './lock.ts';
+import { readState, stateToChange, storeAt, writeState, type State, type Store } from './state.ts';
+import { isChangedSince } from './swap.ts';
+import { forgetUndertaking, markOf, noteUndertaking, readUndertaking, type Undertaking } from './unfinished.ts';
+import { carryOut, checkLeft, checkWay, holds, type Left, type Plan } from './working-copy.ts';
+
+interface Change<T> {
+  /** What becomes of the files, if anything. */
+  plan?: Plan | undefined;
+  reply: T;
+}
+
+/**
+ * Changes the state, and then the files that go with it, while no other process does. A run that is stopped in between
+ * leaves a note for the next one, which finishes the work: half of it would look like changes that somebody has made.
+ */
+export async function changeFiles<T>(store: Store, work: (state: State) => Promise<Change<T>>): Promise<T> {
+  const { root, folder } = store;
+  return withLock(folder, async () => {
+    const state = stateToChange(store);
+    const { given } = state;
+    const { plan, reply } = await work(state);
+    if (!plan?.writes.length && !plan?.deletes.length) {
+      writeState(store, state);
+      return reply;
+    }
+    const inTheWay = checkWay(root, plan);
+    const { writes, deletes, since = { disk: Date.now(), here: Date.now() } } = plan;
+    noteUndertaking(folder, { mark: markOf(state), writes, deletes, since, given });
+    try {
+      writeState(store, state);
+    } catch (error) {
+      forgetUndertaking(folder);
+      throw error;
+    }
+    const left = await carryOut(store, plan, inTheWay);
+    await keepGiven(store, state, given, left);
+    forgetUndertaking(folder);
+    checkLeft(left, plan);
+    return reply;
+  });
+}
+
+/** Files that stay as they were have been made of what the server had given before. */
+async function keepGiven(
+  store: Store,
+  state: State,
+  given: string | undefined,
+  { lost, changed }: Left,
+): Promise<void> {
+  const left = new Set([...lost, ...changed]);
+  if (!left.size || given === undefined || given === state.given) return;
+  await standOn(store, state, given, (path) => left.has(path));
+  writeState(store, state);
+}
+
+/** Finishes what a run was stopped at. Whoever calls this has the lock. */
+export async function finishUndertaking(folder: string): Promise<void> {
+  putBack(folder);
+  const undertaking = readUndertaking(folder);
+  const store = storeAt(dirname(folder));
+  try {
+    if (undertaking) await goOn(store, undertaking);
+  } catch (error) {
+    const { message } = failureOf(error);
+    if (['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
+      throw new Failure('refused', `${message} The last restore will be finished as soon as there is room.`);
+    forgetUndertaking(folder);
+    throw new Failure(
+      'refused',
+      `The last restore was stopped, and not all of it can be done now. What it has not reached counts as changed. ${message}`,
+    );
+  }
+  forgetUndertaking(folder);
+}
+
+async function goOn(store: Store, { mark, writes, deletes, since, given }: Undertaking): Promise<void> {
+  const state = readState(store, true);
+  // Otherwise it has not even begun.
+  if (mark !== markOf(state)) return;
+  const plan: Plan = { writes: [], deletes, since, goesOn: true };
+  const changed: string[] = [];
+  for (const [path, item] of writes) {
+    const place = diskPath(store.root, path);
+    const stats = statsAt(place);
+    // Without power a disk may forget what was in a file that it has just got.
+    const isEmptied = item.size > 0 && stats?.isFile() && !stats.size;
+    if (isEmptied) rmSync(place);
+    if (isEmptied || !isChangedSince(stats, since)) plan.writes.push([path, item]);
+    else if (!holds(place, item)) changed.push(path);
+  }
+  const left = await carryOut(store, plan);
+  await keepGiven(store, state, given, { ...left, changed: [...left.changed, ...changed] });
+  checkLeft(left, plan);
+}
