@@ -9,10 +9,11 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
 import { statsAt } from './files.ts';
-import { withLock } from './lock.ts';
+import { takeLock } from './lock.ts';
 import { openStore, readState, writeState, type State, type Store } from './state.ts';
 import { forgetVersions } from './timeline.ts';
 import { TreeReader } from './tree.ts';
+import { readUndertaking } from './unfinished.ts';
 
 interface StoredFile {
   path: string;
@@ -69,6 +70,7 @@ function neededContents(store: Store, state: State): Set<string> {
   };
   for (const { tree, taken = {} } of state.versions) for (const top of [tree, ...Object.values(taken)]) add(top);
   add(state.stage ?? '');
+  for (const [, { hash }] of readUndertaking(store.folder)?.writes ?? []) needed.add(hash);
   add(state.given ?? '');
   return needed;
 }
@@ -119,14 +121,18 @@ interface PruneInput {
   preview: boolean;
 }
 
-/** Deletes what nobody needs in some areas, while no other command adds anything. */
-function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoCmdPruneUnreferenced>(
+/**
+ * Deletes what nobody needs in some areas, while no other command adds anything. What a stopped run has left to do can
+ * wait: it may need the room.
+ */
+async function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoCmdPruneUnreferenced>(
   { workdir, preview }: PruneInput,
   reply: R,
   pruned: readonly Area[],
 ): Promise<R> {
   const store = openStore(workdir);
-  return withLock(store.folder, () => {
+  const lock = takeLock(store.folder);
+  try {
     const state = readState(store);
     // The versions go first: a crash must not leave one without its contents.
     if (pruned.includes('versions') && forgetVersions(state).length && !preview) writeState(store, state);
@@ -140,7 +146,9 @@ function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoCmdPrun
     }
     reply.setWaspreview(preview);
     return reply;
-  });
+  } finally {
+    lock.close();
+  }
 }
 
 /** Deletes pictures that can be made again. What the next status needs to be fast stays. */
