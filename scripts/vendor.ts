@@ -1,5 +1,6 @@
 // Makes what pages load when they first need it, and what changes only with its package. The text editor alone would take
-// as long as all pages; beside it come what unpacks packed 3D scenes, and the surroundings that they are shown in.
+// as long as all pages; beside it come what unpacks packed 3D scenes, the surroundings that they are shown in, and what
+// reads PDFs.
 import { createHash } from 'node:crypto';
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -21,7 +22,7 @@ const unpackers = {
 };
 
 const hash = createHash('sha256');
-const packages = ['monaco-editor', 'three'].map((name) => `node_modules/${name}/package.json`);
+const packages = ['monaco-editor', 'three', '@hyzyla/pdfium'].map((name) => `node_modules/${name}/package.json`);
 for (const path of ['scripts/vendor.ts', 'scripts/environments.ts', format, entry, style, ...packages])
   hash.update(readFileSync(join(root, path)));
 const sources = hash.digest('hex');
@@ -64,6 +65,7 @@ for (const [name, files] of Object.entries(unpackers)) {
   for (const file of files)
     copyFileSync(join(root, 'node_modules/three/examples/jsm/libs', file), join(folder, name, basename(file)));
 }
+copyFileSync(join(root, 'node_modules/@hyzyla/pdfium/dist/pdfium.wasm'), join(folder, 'pdfium.wasm'));
 mkdirSync(join(folder, 'environments'));
 for (const [name, picture] of Object.entries(paintEnvironments()))
   writeFileSync(join(folder, 'environments', `${name}.bin`), picture);

@@ -12,16 +12,6 @@ import { startProgram } from './program.ts';
 
 const pages = join(import.meta.dirname, '../../desktop/dist/ui');
 
-const redSquare = `%PDF-1.4
-1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
-2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
-3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R>>endobj
-4 0 obj<</Length 28>>stream
-1 0 0 rg 20 20 150 150 re f
-endstream endobj
-trailer<</Root 1 0 R>>
-%%EOF`;
-
 test('pages run their own files alone, and show what is on the disk', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'orvik-policy-'));
   const daemon = createServer((_, response) => {
@@ -34,7 +24,6 @@ test('pages run their own files alone, and show what is on the disk', async (t) 
     rmSync(folder, { recursive: true });
   });
   writeFileSync(join(folder, 'worker.js'), 'postMessage("works")');
-  writeFileSync(join(folder, 'a.pdf'), redSquare);
   const program = await startProgram();
   t.after(() => program.stop());
   const { page } = program;
@@ -92,15 +81,6 @@ test('pages run their own files alone, and show what is on the disk', async (t) 
     pixels: [255, 255],
     draws3D: true,
   });
-
-  const viewer = page.waitForEvent('framenavigated', (frame) => frame.url().startsWith('chrome-extension:'));
-  await page.evaluate(
-    (src) => {
-      document.body.append(Object.assign(document.createElement('iframe'), { src }));
-    },
-    pathToFileURL(join(folder, 'a.pdf')).href,
-  );
-  await viewer;
 });
 
 test('the pages may speak to every service that the program names', () => {

@@ -110,7 +110,8 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await select('film.mp4');
     await until(() => preview.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth), 64);
     await select('plan.pdf');
-    await until(async () => window.frames().some((frame) => frame.url().includes('plan.pdf')), true);
+    await preview.getByText('1 / 1').waitFor();
+    await until(() => middleOf(preview.locator('pdf-page')), '111');
 
     // The texture lies beside the scene, which names a folder of another machine.
     await select('found.obj');

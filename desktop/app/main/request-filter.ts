@@ -1,6 +1,3 @@
-import { open } from 'node:fs/promises';
-import { extname } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { manifest } from '../shared/manifest.ts';
 
 const { crashReports, analytics, anthropic } = manifest.services;
@@ -24,25 +21,4 @@ export function filterRequest(address: string): boolean {
   const allowed = isAllowedAddress(address);
   if (!allowed) console.log(`Blocked url: ${address}`);
   return allowed;
-}
-
-/**
- * Frames show PDFs and nothing else: to the browser all files are one site, and a page on disk could reach into ours.
- * Stored versions of files have no ending; the browser then judges by the content, as we do here.
- */
-export async function allowsFrame(address: string): Promise<boolean> {
-  if (!address.startsWith('file:')) return false;
-  const path = fileURLToPath(address);
-  const ending = extname(path).toLowerCase();
-  return ending ? ending === '.pdf' : (await headOf(path)) === '%PDF-';
-}
-
-async function headOf(path: string): Promise<string> {
-  try {
-    await using file = await open(path);
-    const { buffer } = await file.read(Buffer.alloc(5), 0, 5, 0);
-    return buffer.toString('latin1');
-  } catch {
-    return ''; // a folder, or nothing at all
-  }
 }

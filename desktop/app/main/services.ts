@@ -16,7 +16,7 @@ import type { HostLog } from './host-log.ts';
 import type { HostWindows } from './host-windows.ts';
 import { menuChannels } from './menu-actions.ts';
 import { handleOllamaStream } from './ollama-stream.ts';
-import { allowsFrame, filterRequest } from './request-filter.ts';
+import { filterRequest } from './request-filter.ts';
 import type { ScriptRun } from './script-mode.ts';
 import { smallChannels } from './small-channels.ts';
 import { ThumbnailDaemon } from './thumbnail-daemon.ts';
@@ -78,7 +78,6 @@ export function startServices({ context, shell, windows, log, run, ownFrame, qui
     boot: (args) => bootRecord(context, args, ownFrame),
     calls: allCalls,
     allows: filterRequest,
-    allowsFrame,
     answer: (window, channel, payload) => channels.answer(window, channel, payload),
     // A script run begins with settings of its own.
     firstQuestions: run ? undefined : new FirstQuestions(join(orvikAppData, 'browser', 'first-questions.json')),

@@ -30,8 +30,6 @@ export interface PageService {
   calls(window: AppWindow): Partial<Answers<HostCallName>>;
   /** Whether pages may load something from this address. */
   allows(address: string): boolean;
-  /** Whether a page may show this document in a frame of its own. */
-  allowsFrame?(address: string): Promise<boolean>;
   /** What the program does with a page's message; the result is the answer to a request. */
   answer(window: AppWindow, channel: string, payload: unknown[]): unknown;
   /** Answers much of what the first page asks as it starts. Later ones could hear what another window has changed since. */
@@ -356,13 +354,11 @@ export class DesktopShell extends EventEmitter<{
       return;
     }
     const service = await this.#service.promise;
-    const isTop = frameId === session.targetId;
+    // A window shows the program's page alone, and that has no frames: to the browser all files on the disk are one site.
     const allowed =
-      resourceType !== 'Document'
-        ? service.allows(request.url)
-        : isTop
-          ? request.url.split('?')[0] === this.#options.page
-          : await service.allowsFrame?.(request.url);
+      resourceType === 'Document'
+        ? frameId === session.targetId && request.url.split('?')[0] === this.#options.page
+        : service.allows(request.url);
     if (allowed) pipe.tell('Fetch.continueRequest', { requestId }, id);
     // "Aborted" leaves a page where it is.
     else pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, id);

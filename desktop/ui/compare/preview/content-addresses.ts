@@ -3,8 +3,6 @@ import { extensionOf, loadFile, toFileUrl } from '../../core/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
 import { isTooHeavy } from './image/drawing-weight.ts';
 
-/** What the browser draws only when it is told the type. Files on the disk tell it by their names. */
-const toldTypes: Readonly<Record<string, string>> = { svg: 'image/svg+xml', pdf: 'application/pdf' };
 /** No browser reads these. */
 const strangePictures = ['dds', 'exr', 'hdr', 'heic', 'psd', 'tga', 'tif', 'tiff'];
 
@@ -29,17 +27,13 @@ export class ContentAddresses {
 
   /** Of a content, which old versions keep under a name that says nothing. */
   async ofContent(objectPath: string, path: string): Promise<ContentAddress> {
-    const extension = extensionOf(path);
     const plain = lasting(this.ofPicture(objectPath, path));
-    if (!Object.hasOwn(toldTypes, extension)) return plain;
+    if (extensionOf(path) !== 'svg') return plain;
     try {
-      const isDrawing = extension === 'svg';
-      if (!isDrawing && objectPath === path) return plain;
-      const content = (await loadFile(objectPath)) as BlobPart;
-      const blob = new Blob([content], { type: toldTypes[extension]! });
+      // The browser draws it only when it is told the type, which files on the disk tell by their names.
+      const blob = new Blob([(await loadFile(objectPath)) as BlobPart], { type: 'image/svg+xml' });
       // The daemon gives up in time; the window couldn't.
-      if (isDrawing && isTooHeavy(await blob.text()))
-        return lasting(this.previewService.getLargePictureHttpUrl(objectPath, path));
+      if (isTooHeavy(await blob.text())) return lasting(this.previewService.getLargePictureHttpUrl(objectPath, path));
       if (objectPath === path) return plain;
       const url = URL.createObjectURL(blob);
       return { url, release: () => URL.revokeObjectURL(url) };

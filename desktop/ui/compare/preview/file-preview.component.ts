@@ -9,7 +9,6 @@ import {
   FilePreviewStateService,
   type FileSelection,
   isTypingInField,
-  SafePipe,
   ViewerMode,
 } from '../../core/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -21,6 +20,7 @@ import { BackgroundChoiceComponent } from './image/background-choice.component.t
 import { ImageDisplay } from './image/image-display.ts';
 import { type ImageInfo, loadImageInfo } from './image/image-info.ts';
 import { ImageInspectorComponent } from './image/image-inspector.component.ts';
+import { PdfViewComponent } from './pdf/pdf-view.component.ts';
 import { PreviewFactsComponent } from './preview-facts.component.ts';
 import { ReleasesFilmDirective } from './releases-film.directive.ts';
 import { SceneControlsComponent } from './scene/scene-controls.component.ts';
@@ -48,9 +48,9 @@ interface ShownFile {
     FontViewComponent,
     ImageInspectorComponent,
     MatTooltip,
+    PdfViewComponent,
     PreviewFactsComponent,
     ReleasesFilmDirective,
-    SafePipe,
     SceneControlsComponent,
     TextViewComponent,
     ThreeViewerComponent,

@@ -9,8 +9,9 @@ import {
   PointsMaterial,
   type WebGLRenderer,
 } from 'three';
+import { readWhole } from '../../read-whole.ts';
 import { forgetLostTextures, moderniseMaterials } from './display-materials.ts';
-import { readWhole, SceneFiles } from './scene-files.ts';
+import { SceneFiles } from './scene-files.ts';
 import type { ExternalAsset, SceneSource } from './viewer-messages.ts';
 
 interface SceneFile {

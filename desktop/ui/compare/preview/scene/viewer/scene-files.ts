@@ -1,19 +1,7 @@
+import { readWhole } from '../../read-whole.ts';
 import { decodeRef } from '../decode-ref.ts';
 import { nameAssets, partsOf } from './name-assets.ts';
 import type { ExternalAsset, SceneSource } from './viewer-messages.ts';
-
-/** Reads a whole file, or nothing. The loaders ask for addresses and can't wait, so the worker does. */
-export function readWhole(address: string): ArrayBuffer | undefined {
-  const request = new XMLHttpRequest();
-  request.open('GET', address, false);
-  request.responseType = 'arraybuffer';
-  try {
-    request.send();
-    return (request.response as ArrayBuffer | null) ?? undefined;
-  } catch {
-    return undefined;
-  }
-}
 
 const encoded = (path: string): string => encodeURI(path).replaceAll('#', '%23').replaceAll('?', '%3F');
 

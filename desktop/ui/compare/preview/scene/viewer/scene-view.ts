@@ -14,7 +14,7 @@ import {
 import { displayMaterial } from './display-materials.ts';
 import { readEnvironment } from './environment.ts';
 import { OrbitCamera } from './orbit-camera.ts';
-import { readWhole } from './scene-files.ts';
+import { readWhole } from '../../read-whole.ts';
 import type { CameraMove, SceneLook, ViewSize } from './viewer-messages.ts';
 
 const TURNS_A_SECOND = 0.06;
