@@ -22,7 +22,7 @@ export const syncCommands = [
     },
     streams: true,
     run: async (input, report) =>
-      input.preview ? (await previews()).previewSyncTo(input) : (await sync()).syncTo(input, report),
+      input.preview ? (await sync()).previewTo(input) : (await sync()).syncTo(input, report),
   }),
   command({
     words: 'sync files',

@@ -2,7 +2,6 @@ import { lstatSync, readdirSync } from 'node:fs';
 import { relative } from 'node:path';
 import { ProtoCmdCheckout } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
-import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { allowWriting, fileOnDisk } from '../server/disk.ts';
@@ -13,8 +12,8 @@ import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
 import { readIgnoreFile, Rules } from '../store/rules.ts';
-import { openStore, type Store } from '../store/state.ts';
 import { touch } from '../store/touch.ts';
+import { findStore } from './work.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
 export function checkOut(input: Given & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
@@ -45,16 +44,6 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
     openedforedit: opener.records('edit'),
     skipped: opener.skipped.list,
   });
-}
-
-/** Files can be checked out where no versions are kept. */
-function findStore(workdir: string): Store | undefined {
-  try {
-    return openStore(workdir);
-  } catch (error) {
-    if (error instanceof Failure) return undefined;
-    throw error;
-  }
 }
 
 const isFolder = ({ paths }: Site, local: string): boolean =>

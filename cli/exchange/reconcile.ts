@@ -18,6 +18,7 @@ import { findRevision, isDeleted, revisionsAt } from '../server/revisions.ts';
 import { placesOf } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
+import { isText } from '../store/disk-names.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/rules.ts';
 import { scan, topFolders } from '../store/scan.ts';
 import { readState, type State } from '../store/state.ts';
@@ -145,9 +146,13 @@ export function openDifferent(
   const deleted: { local: string; had: Had }[] = [];
   const edited: typeof deleted = [];
   const missing: { open: OpenFile; had: Had | undefined }[] = [];
+  const unusable: string[] = [];
   for (const local of [...new Set(locals)].sort()) {
-    const path = isSafePath(local) ? view.toDepot(local) : undefined;
-    if (path === undefined) continue;
+    const path = isSafePath(local) && isText(local) ? view.toDepot(local) : undefined;
+    if (path === undefined) {
+      if (!hasUsableName(local)) unusable.push(local);
+      continue;
+    }
     const [stats, had] = [fileOnDisk(work, local), findHad(server, client.name, local)];
     const open = findOpen(server, client.name, path);
     if (open) {
@@ -187,11 +192,16 @@ export function openDifferent(
     }
     for (const each of [...gone.values()].flat()) open(each, 'delete');
     for (const each of missing) made.giveUp(each.open, each.had);
+    for (const local of unusable) made.skipped.add(paths.relative(local), 'unusableName');
     return made;
   });
   const { opened, skipped } = opener;
   return { opened, records: opener.records(), skipped: skipped.list, change: ownPending(work, changelist) };
 }
+
+/** Not every name that this disk can have has a place on the server. Our own files need none. */
+const hasUsableName = (local: string): boolean =>
+  isText(local) && (isSafePath(local) || /(?:^|\/)\.(?:orvik|xqconfig)(?:\/|$)/i.test(local));
 
 /** A sync that was stopped may have left a file that is newer than the workspace is known to have it. */
 const isNewer = ({ server }: Work, { path, rev }: Had, hash: string): boolean =>

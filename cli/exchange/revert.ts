@@ -34,6 +34,10 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
   if (input['keep-changes'] || !chosen.length) close(site, chosen);
   else {
     const work = openWork(input);
+    // Of a moved file neither place is right without the other.
+    for (const half of openFiles(site.server, site.client.name).values())
+      if (!files.has(half.path) && chosen.some((each) => each.source === half.path || half.source === each.path))
+        chosen.push(half);
     await withStoreLock(work.store.folder, async () => {
       await putBack(work, chosen);
       close(site, chosen);

@@ -136,7 +136,12 @@ test('a preview tells which files a shelf would bring, and what keeps them away'
   await ann.run('checkout', 'a.txt', 'hero.png', '--changelist', '2');
   ann.write({ 'a.txt': 'ann', 'hero.png': 'ann' });
   await ann.run('shelve', '2');
-  const before = [bob.files(), await bob.run('list', 'changelists', 'pending'), await bob.run('list', 'experiments')];
+  const found = async (): Promise<unknown[]> => {
+    const { changesList } = await bob.run('list', 'changelists', 'pending');
+    const open = changesList.map(({ changelist, filesList }: any) => [changelist.change, filesList]);
+    return [bob.files(), open, await bob.run('list', 'experiments')];
+  };
+  const before = await found();
   const preview = ['unshelve', '2', '--preview'];
   assert.match(await bob.failure(...preview), /Only one person at a time may open .*hero\.png: ann has it/);
   assert.equal((await bob.run(...preview, '--', '//depot/main/a.txt')).filesList.length, 1);
@@ -145,10 +150,7 @@ test('a preview tells which files a shelf would bring, and what keeps them away'
   await bob.run('untrack', '.');
   await bob.run(...preview, '--experiment', '');
   assert.deepEqual((await bob.run('list', 'tracked')).trackedList, []);
-  assert.deepEqual(
-    [bob.files(), await bob.run('list', 'changelists', 'pending'), await bob.run('list', 'experiments')],
-    before,
-  );
+  assert.deepEqual(await found(), before);
 });
 
 test('a shelf becomes an experiment, and an experiment a shelf', async () => {

@@ -1,11 +1,12 @@
 import { ProtoCmdSync } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
-import { placesOf } from '../server/site.ts';
+import { previewSyncTo } from '../server/replies/previews.ts';
+import { openSite, placesOf } from '../server/site.ts';
 import { changeFor } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state.ts';
-import { openWork } from './work.ts';
+import { findStore, openWork, workOf } from './work.ts';
 
 interface Synced {
   body: object;
@@ -21,6 +22,13 @@ interface WholeInput extends Given {
   changelist: string | undefined;
   force: boolean;
   rebase: boolean;
+}
+
+/** What a sync would change. Somebody may want to know before there is a version store. */
+export function previewTo(input: WholeInput & { 'limit-files': string | undefined }): ProtoCmdSync {
+  const site = openSite(input);
+  const store = findStore(input.workdir);
+  return previewSyncTo(input, site, store && workOf(site, store).scope);
 }
 
 /** Brings the client workspace to a changelist. */

@@ -1,4 +1,5 @@
 import { relative, sep } from 'node:path';
+import { Failure } from '../failure.ts';
 import { leadsOut, realPath } from '../paths.ts';
 import { openSite, type Site } from '../server/site.ts';
 import type { Given } from '../settings.ts';
@@ -17,9 +18,19 @@ export interface Work extends Site {
   fromStore(path: string): string;
 }
 
-export function openWork(input: Given): Work {
-  const site = openSite(input);
-  const store = openStore(input.workdir);
+export const openWork = (input: Given): Work => workOf(openSite(input), openStore(input.workdir));
+
+/** The store of a folder, if there is one: much can be done on a server without versions. */
+export function findStore(workdir: string): Store | undefined {
+  try {
+    return openStore(workdir);
+  } catch (error) {
+    if (error instanceof Failure) return undefined;
+    throw error;
+  }
+}
+
+export function workOf(site: Site, store: Store): Work {
   const slashes = (path: string): string => path.split(sep).join('/');
   const way = slashes(relative(realPath(site.client.root), realPath(store.root)));
   if (!way) return { ...site, store, scope: '', inStore: (local) => local, fromStore: (path) => path };

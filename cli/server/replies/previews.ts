@@ -10,10 +10,10 @@ interface WholeInput extends Given {
   'limit-files': string | undefined;
 }
 
-/** What a sync of the whole client workspace would change. */
-export function previewSyncTo(input: WholeInput): ProtoCmdSync {
-  const site = openSite(input);
-  const plan = planSync(site, { change: changeFor(site, input.changelist), force: input.force });
+/** What a sync of the whole client workspace would change, or of the folder of it in which somebody works. */
+export function previewSyncTo(input: WholeInput, site = openSite(input), scope = ''): ProtoCmdSync {
+  const wanted = { change: changeFor(site, input.changelist), force: input.force };
+  const plan = planSync(site, scope ? { ...wanted, places: [scope] } : wanted);
   if (!input.force) checkWay(site, plan, true);
   const files = plan.steps.slice(0, Number(input['limit-files']) || undefined).map((step) => fileRecord(site, step));
   return fill(new ProtoCmdSync(), { ...totals(plan), files });
