@@ -26,6 +26,7 @@ export * from './layout-switch.component.ts';
 export * from './multi-selection.ts';
 export * from './needs.ts';
 export * from './once-free.ts';
+export * from './one-stop.directive.ts';
 export * from './orvik-mark.ts';
 export * from './provide-widgets.ts';
 export * from './scroll-into-view.ts';

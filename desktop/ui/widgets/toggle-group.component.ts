@@ -1,14 +1,21 @@
 import { Component, input, model, output } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon } from '@ng-icons/core';
+import { OneStopDirective } from './one-stop.directive.ts';
 
 /** A row of options of which one is chosen. Whoever names an icon provides it. */
 @Component({
   selector: 'orvik-toggle-group',
-  imports: [MatTooltip, NgIcon],
+  imports: [MatTooltip, NgIcon, OneStopDirective],
   host: { '[attr.ariaLabel]': 'null' },
   template: `
-    <div class="toggles {{ size() }}" [class.rounded]="rounded()" role="group" [attr.aria-label]="ariaLabel()">
+    <div
+      class="toggles {{ size() }}"
+      [class.rounded]="rounded()"
+      role="group"
+      orvikOneStop="[aria-pressed=true]"
+      [attr.aria-label]="ariaLabel()"
+    >
       @for (option of options(); track $index) {
         @let disabled = disabledOptions()[$index] ?? false;
         <button

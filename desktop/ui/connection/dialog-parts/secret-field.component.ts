@@ -29,7 +29,6 @@ import { IconButtonComponent, LabelledFieldComponent } from '../../core/index.ts
         />
         @if (toggleId()) {
           <button
-            tabindex="-1"
             [id]="toggleId()"
             [iconButton]="isVisible() ? 'Hide password' : 'Show password'"
             [hint]="isVisible() ? 'Hide Password' : 'Show Password'"

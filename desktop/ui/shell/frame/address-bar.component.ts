@@ -27,10 +27,12 @@ import {
   showErrorSnackbar,
   toNativePath,
   type Crumb,
+  type KeyboardPlace,
   consume,
 } from '../../core/index.ts';
 import { CrashReportClient } from '../../telemetry/index.ts';
 import { addressCrumbs } from './address-crumbs.ts';
+import { OneStopDirective } from '../../widgets/index.ts';
 import { SubfolderMenu } from './subfolder-menu.ts';
 import { TerminalContextService } from './terminal-context.service.ts';
 
@@ -40,7 +42,7 @@ const terminalFlag = '$terminal';
 /** Where the window stands: as crumbs, as the name of a screen, or as a field to type a place or a command in. */
 @Component({
   selector: 'orvik-address-bar',
-  imports: [BreadcrumbsComponent],
+  imports: [BreadcrumbsComponent, OneStopDirective],
   host: { '(document:keydown)': 'onKeydown($event)' },
   template: `
     @if (tmpShowAddressBar()) {
@@ -64,6 +66,9 @@ const terminalFlag = '$terminal';
           <vex-breadcrumbs
             id="id-orvik-addressbar-comparable-crumbs"
             class="sensitive-data"
+            role="toolbar"
+            aria-label="Folder"
+            orvikOneStop=".crumb:last-of-type"
             [crumbs]="crumbs()"
             [showOpenInFinder]="true"
             [showOpenTerminal]="showOpenTerminal()"
@@ -120,7 +125,7 @@ export class AddressBarComponent {
   /** An Enter that opened the field comes up in it too, and so does one that only ended the writing of a word. */
   private isEntering = false;
   /** Whoever works by keyboard goes on there once the field has closed. */
-  private place: HTMLElement[] = [];
+  private place: KeyboardPlace = [];
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   /** What was typed last, until the window has gone there: a place that was refused can be mended. */
   private readonly refused = signal('');

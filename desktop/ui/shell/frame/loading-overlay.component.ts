@@ -1,6 +1,6 @@
 import { Component, computed, effect, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { AppButtonComponent, keyboardPlace, LoadingOverlayService, returnToPlace } from '../../core/index.ts';
+import { AppButtonComponent, KeyboardKeeper, LoadingOverlayService } from '../../core/index.ts';
 
 /** Covers the window while a long operation runs. */
 @Component({
@@ -25,10 +25,9 @@ export class LoadingOverlayComponent {
   constructor() {
     // What is covered loses the keyboard focus; whoever works by keyboard goes on where they were.
     const isVisible = computed(() => this.state().visible);
-    let place: HTMLElement[] = [];
+    const keyboard = inject(KeyboardKeeper);
     effect(() => {
-      if (isVisible()) place = keyboardPlace();
-      else setTimeout(() => returnToPlace(place));
+      if (!isVisible()) setTimeout(() => keyboard.bringBack());
     });
   }
 

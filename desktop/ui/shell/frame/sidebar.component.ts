@@ -48,10 +48,9 @@ import {
   type CloudFolder,
   type Favorite,
 } from '../../core/index.ts';
-import { CreateWorkspaceFlow, orvikMark } from '../../widgets/index.ts';
+import { CreateWorkspaceFlow, OneStopDirective, orvikMark } from '../../widgets/index.ts';
 import { WorkspacesService, trimWorkspaceName, type RecentWorkspace } from '../workspaces.service.ts';
 import { PlaceComponent } from './place.component.ts';
-import { PlacesDirective } from './places.directive.ts';
 import type { PopoverRef } from './popover-ref.ts';
 import { PopoverService } from './popover.service.ts';
 import { CLOUD_SERVICE_ICONS, FAVORITE_FOLDER_ICONS, volumeIcon } from './sidebar-icons.ts';
@@ -62,7 +61,7 @@ const shortestSpin = 1500;
 /** The way between the screens and places of the program. */
 @Component({
   selector: 'app-sidebar',
-  imports: [AsyncPipe, IconButtonComponent, NamedTooltipDirective, PlaceComponent, PlacesDirective],
+  imports: [AsyncPipe, IconButtonComponent, NamedTooltipDirective, OneStopDirective, PlaceComponent],
   viewProviders: [
     provideIcons({
       featherHardDrive,

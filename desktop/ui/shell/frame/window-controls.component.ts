@@ -13,6 +13,7 @@ import {
 } from '@ng-icons/tabler-icons';
 import { HostBridge, IconButtonComponent, host, type WindowState, consume } from '../../core/index.ts';
 import { DragWindowDirective } from './drag-window.directive.ts';
+import { OneStopDirective } from '../../widgets/index.ts';
 
 /** Every element with the class "sensitive-data" is drawn through the filter in this style variable. */
 const blurVariable = '--globalFontFilter';
@@ -25,7 +26,7 @@ const wheelStep = 0.05;
 /** The window's top row: a region to drag it by, three switches of its view, and its controls where the system draws none. */
 @Component({
   selector: 'orvik-window-controls',
-  imports: [DragWindowDirective, IconButtonComponent],
+  imports: [DragWindowDirective, IconButtonComponent, OneStopDirective],
   viewProviders: [
     provideIcons({
       tablerDroplet,
@@ -40,7 +41,7 @@ const wheelStep = 0.05;
     }),
   ],
   host: { '(window:resize)': 'refreshWindowIsMaximized()', '(window:focus)': 'refreshWindowIsMaximized()' },
-  template: `<div class="window-row" orvikDragWindow>
+  template: `<div class="window-row" role="toolbar" aria-label="Window" orvikDragWindow orvikOneStop>
     <button
       iconButton="Show/Hide Sensitive Data"
       [icon]="ciaMode() ? 'tablerEyeOff' : 'tablerEye'"

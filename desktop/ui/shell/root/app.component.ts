@@ -9,6 +9,7 @@ import {
   CommandBus,
   CommandId,
   DiskNavigationService,
+  KeyboardKeeper,
   LayoutService,
   LoadingOverlayService,
   LoggerNames,
@@ -98,6 +99,7 @@ export class AppComponent {
       void crashReports.captureException(error);
     });
     inject(HostMessages).listen();
+    inject(KeyboardKeeper);
     document.addEventListener('click', hideTooltips, { capture: true });
     // While a word is put together from several keys, all of them belong to the input method.
     addEventListener('keydown', (event) => event.isComposing && event.stopImmediatePropagation(), { capture: true });

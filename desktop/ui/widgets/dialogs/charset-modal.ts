@@ -46,14 +46,12 @@ export interface CharsetModalResult {
         id="id-orvik-login-modal-clickable-charset-cancel"
         buttonType="secondary"
         label="Cancel"
-        [tabindex]="-1"
         (click)="close(false)"
       />
       <orvik-button
         dialogConfirm
         id="id-orvik-login-modal-clickable-charset-complete"
         label="Complete"
-        [tabindex]="-1"
         (click)="close(true)"
       />
     </orvik-dialog-frame>
