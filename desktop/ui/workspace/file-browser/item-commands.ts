@@ -89,7 +89,11 @@ export class ItemCommands {
 
   /** One after the other; each says by itself how it went. */
   async moveItemToTrash(paths: readonly string[]): Promise<void> {
-    for (const path of paths) await this.systemServiceUIFlow.moveItemToTrashUIFlow(path);
+    const next = this.selection.neighbourOf(paths);
+    const gone = new Set<string>();
+    for (const path of paths) if (await this.systemServiceUIFlow.moveItemToTrashUIFlow(path)) gone.add(path);
+    // Unless somebody has selected something else meanwhile.
+    if (next && this.selection.keyTargets().every((path) => gone.has(path))) this.selection.selectItem(next);
     this.listing.filesChanged();
   }
 

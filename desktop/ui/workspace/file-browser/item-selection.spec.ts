@@ -136,6 +136,17 @@ it('lets go of what has left the folder, and of nothing else', async () => {
   expect(await removed('b', 4)).toEqual(['', '']);
 });
 
+it.each([
+  ['c', 'd'],
+  ['b ^c ^e', 'f'],
+  ['h', 'g'],
+])('goes on beside what was deleted: %s', async (gestures, next) => {
+  await openFolder({ calls: { trash: (path: string) => rmSync(path) } });
+  click(gestures);
+  press('Delete');
+  await vi.waitFor(() => expect(selected()).toEqual([next, next]));
+});
+
 it('leaves keys to buttons and fields, and minds the system', async () => {
   await openFolder();
   const field = document.body.appendChild(document.createElement('input'));

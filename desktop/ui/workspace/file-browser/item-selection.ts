@@ -75,6 +75,14 @@ export class ItemSelection {
     return isOneOfMany ? this.multiSelect.getAll().filter((path) => path !== PARENT_ENTRY) : [stats.abspath];
   }
 
+  /** Where to go on once these items are gone: what follows the last of them, or comes before it at the end. */
+  neighbourOf(paths: readonly string[]): BrowserItem | undefined {
+    const last = Math.max(...paths.map((path) => this.list.indexOf(path)));
+    const stays = (item: BrowserItem): boolean => !isParentEntry(item) && !paths.includes(item.stats.abspath);
+    const items = this.list.items();
+    return items.slice(last + 1).find(stays) ?? items.slice(0, last + 1).findLast(stays);
+  }
+
   selectItem(item: BrowserItem): void {
     this.multiSelect.select(item.stats.abspath);
     this.syncSelectionState(item);
