@@ -1,18 +1,9 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { provideIcons } from '@ng-icons/core';
-import {
-  tablerDroplet,
-  tablerEye,
-  tablerEyeOff,
-  tablerMinus,
-  tablerPin,
-  tablerPinned,
-  tablerSquare,
-  tablerSquares,
-  tablerX,
-} from '@ng-icons/tabler-icons';
-import { HostBridge, IconButtonComponent, host, type WindowState, consume } from '../../core/index.ts';
+import { tablerDroplet, tablerEye, tablerEyeOff, tablerPin, tablerPinned } from '@ng-icons/tabler-icons';
+import { HostBridge, IconButtonComponent, type WindowState, consume } from '../../core/index.ts';
 import { DragWindowDirective } from './drag-window.directive.ts';
+import { WindowButtonsComponent } from './window-buttons.component.ts';
 import { OneStopDirective } from '../../widgets/index.ts';
 
 /** Every element with the class "sensitive-data" is drawn through the filter in this style variable. */
@@ -26,21 +17,17 @@ const wheelStep = 0.05;
 /** The window's top row: a region to drag it by, three switches of its view, and its controls where the system draws none. */
 @Component({
   selector: 'orvik-window-controls',
-  imports: [DragWindowDirective, IconButtonComponent, OneStopDirective],
+  imports: [DragWindowDirective, IconButtonComponent, OneStopDirective, WindowButtonsComponent],
   viewProviders: [
     provideIcons({
       tablerDroplet,
       tablerEye,
       tablerEyeOff,
-      tablerMinus,
       tablerPin,
       tablerPinned,
-      tablerSquare,
-      tablerSquares,
-      tablerX,
     }),
   ],
-  host: { '(window:resize)': 'refreshWindowIsMaximized()', '(window:focus)': 'refreshWindowIsMaximized()' },
+  host: { '(window:resize)': 'refresh()', '(window:focus)': 'refresh()' },
   template: `<div class="window-row" role="toolbar" aria-label="Window" orvikDragWindow orvikOneStop>
     <button
       iconButton="Show/Hide Sensitive Data"
@@ -65,34 +52,11 @@ const wheelStep = 0.05;
       [attr.aria-disabled]="state()?.canStayOnTop === false || null"
       (click)="toggleOnTop()"
     ></button>
-    @if (showWindowControls) {
-      <button
-        iconButton="Minimize"
-        icon="tablerMinus"
-        [matTooltipDisabled]="true"
-        class="apart"
-        (click)="bridge.window.minimize()"
-      ></button>
-      <button
-        [iconButton]="windowIsMaximized() ? 'Restore' : 'Maximize'"
-        [icon]="windowIsMaximized() ? 'tablerSquares' : 'tablerSquare'"
-        iconSize="tiny"
-        [matTooltipDisabled]="true"
-        (click)="maximize()"
-      ></button>
-      <button
-        iconButton="Close"
-        icon="tablerX"
-        [matTooltipDisabled]="true"
-        class="window-close"
-        (click)="bridge.window.close()"
-      ></button>
-    }
+    <orvik-window-buttons class="apart" />
   </div>`,
 })
 export class WindowControlsComponent {
-  protected readonly bridge = inject(HostBridge);
-  protected readonly showWindowControls = host().boot.ownFrame;
+  private readonly bridge = inject(HostBridge);
   protected readonly noOpacity = 'This system has no way to make a window transparent.';
   protected readonly noTop = 'This system has no way to keep a window on top.';
 
@@ -100,13 +64,12 @@ export class WindowControlsComponent {
   protected readonly state = signal<WindowState | undefined>(undefined);
   protected readonly windowTransparent = computed(() => (this.state()?.opacity ?? 1) < 1);
   protected readonly windowOnTop = computed(() => this.state()?.alwaysOnTop ?? false);
-  protected readonly windowIsMaximized = computed(() => this.state()?.maximized ?? false);
 
   constructor() {
-    void this.refreshWindowIsMaximized();
+    void this.refresh();
   }
 
-  protected async refreshWindowIsMaximized(): Promise<void> {
+  protected async refresh(): Promise<void> {
     this.state.set(await this.bridge.window.state());
   }
 
@@ -137,11 +100,5 @@ export class WindowControlsComponent {
     if (!state?.canStayOnTop) return;
     this.state.set({ ...state, alwaysOnTop: !state.alwaysOnTop });
     await this.bridge.window.setAlwaysOnTop(!state.alwaysOnTop);
-  }
-
-  protected async maximize(): Promise<void> {
-    if (this.state()?.fullscreen) await this.bridge.window.toggleFullscreen();
-    else await this.bridge.window.toggleMaximize();
-    await this.refreshWindowIsMaximized();
   }
 }

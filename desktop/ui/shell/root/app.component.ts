@@ -24,6 +24,7 @@ import {
 } from '../../core/index.ts';
 import { OrvikIgnoreGuardService } from '../../versions/index.ts';
 import { LoadingOverlayComponent } from '../frame/loading-overlay.component.ts';
+import { WindowButtonsComponent } from '../frame/window-buttons.component.ts';
 import { SplashScreenService } from '../frame/splash-screen.service.ts';
 import { CrashReportClient } from '../../telemetry/index.ts';
 import { ScreenTimes } from './screen-times.service.ts';
@@ -43,7 +44,7 @@ const sideButtons: Record<number, CommandId | undefined> = {
 /** The window as a whole: its first screen, its keys, its drags, and what its host tells it. */
 @Component({
   selector: 'orvik-root',
-  imports: [ChatPlaceComponent, LoadingOverlayComponent, RouterOutlet, UpdaterNoticeComponent],
+  imports: [ChatPlaceComponent, LoadingOverlayComponent, RouterOutlet, UpdaterNoticeComponent, WindowButtonsComponent],
   host: {
     '(document:keydown)': 'keydown($event)',
     '(window:mouseup)': 'onMouseUp($event)',
@@ -62,6 +63,9 @@ const sideButtons: Record<number, CommandId | undefined> = {
     </div>
     <div id="no-click-backdrop" [hidden]="!busy()"></div>
     <orvik-loading-overlay />
+    @if (busy() || overlay().visible) {
+      <orvik-window-buttons class="window-row" />
+    }
   `,
   styles: `
     .screens {
@@ -72,6 +76,12 @@ const sideButtons: Record<number, CommandId | undefined> = {
       z-index: 950;
       inset: 0;
       cursor: progress;
+    }
+    /* Where they always are: a window can be put away during the longest work. */
+    .window-row {
+      position: fixed;
+      z-index: 960;
+      inset: 0 0 auto auto;
     }
   `,
 })

@@ -1,0 +1,56 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { provideIcons } from '@ng-icons/core';
+import { tablerMinus, tablerSquare, tablerSquares, tablerX } from '@ng-icons/tabler-icons';
+import { host, HostBridge, IconButtonComponent, type WindowState } from '../../core/index.ts';
+
+/** Minimise, maximise and close, where the system draws no such buttons. */
+@Component({
+  selector: 'orvik-window-buttons',
+  imports: [IconButtonComponent],
+  viewProviders: [provideIcons({ tablerMinus, tablerSquare, tablerSquares, tablerX })],
+  host: { '(window:resize)': 'refresh()', '(window:focus)': 'refresh()' },
+  template: `
+    @if (isShown) {
+      <button iconButton="Minimize" icon="tablerMinus" [matTooltipDisabled]="true" (click)="window.minimize()"></button>
+      <button
+        [iconButton]="isMaximized() ? 'Restore' : 'Maximize'"
+        [icon]="isMaximized() ? 'tablerSquares' : 'tablerSquare'"
+        iconSize="tiny"
+        [matTooltipDisabled]="true"
+        (click)="maximize()"
+      ></button>
+      <button
+        iconButton="Close"
+        icon="tablerX"
+        class="window-close"
+        [matTooltipDisabled]="true"
+        (click)="window.close()"
+      ></button>
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+    }
+  `,
+})
+export class WindowButtonsComponent {
+  protected readonly window = inject(HostBridge).window;
+  protected readonly isShown = host().boot.ownFrame;
+  private readonly state = signal<WindowState | undefined>(undefined);
+  protected readonly isMaximized = computed(() => this.state()?.maximized ?? false);
+
+  constructor() {
+    void this.refresh();
+  }
+
+  protected async refresh(): Promise<void> {
+    this.state.set(await this.window.state());
+  }
+
+  protected async maximize(): Promise<void> {
+    if (this.state()?.fullscreen) await this.window.toggleFullscreen();
+    else await this.window.toggleMaximize();
+    await this.refresh();
+  }
+}
