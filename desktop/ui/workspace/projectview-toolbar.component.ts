@@ -24,14 +24,14 @@ import {
   showXQStream,
 } from './connection-display.ts';
 import { ProjectViewState } from './projectview-state.ts';
-import { ToggleGroupComponent } from '../widgets/index.ts';
+import { FileNameDirective, ToggleGroupComponent } from '../widgets/index.ts';
 import { WorkspaceConnection, type SyncOffer } from './workspace-connection.ts';
 import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
 
 /** What a workspace offers as a whole: its views on the left, its server on the right. */
 @Component({
   selector: 'projectview-toolbar',
-  imports: [AppButtonComponent, MatTooltip, NgIcon, ToggleGroupComponent],
+  imports: [AppButtonComponent, FileNameDirective, MatTooltip, NgIcon, ToggleGroupComponent],
   viewProviders: [provideIcons({ tablerFolders, tablerGitMerge, tablerRefresh })],
   templateUrl: './projectview-toolbar.component.html',
   styleUrl: './projectview-toolbar.component.css',
@@ -65,6 +65,12 @@ export class ProjectViewToolbarComponent {
   protected readonly offersCollaboration = computed(
     () => !this.connection.facts().isXQWorkspace && !this.connection.loading() && !this.details().length,
   );
+  /** The end of its name tells one stream from the others. */
+  protected readonly stream = computed(() => {
+    const { stream } = this.connection.facts();
+    const end = stream.lastIndexOf('/');
+    return { depot: stream.slice(0, end), name: stream.slice(end) };
+  });
   protected readonly showsStream = computed(
     () => this.state.canShow(WorkspaceView.Streams) && showXQStream(this.connection.facts()),
   );
