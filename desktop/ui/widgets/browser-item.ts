@@ -19,6 +19,9 @@ export interface ItemStats {
   objectpath: string;
 }
 
+/** What the picture of an item says besides its name: folders differ from files in nothing else. */
+export const kindOf = ({ isDir, isPackage }: ItemStats): string => (isDir && !isPackage ? 'Folder' : '');
+
 /** What the disk knows of an item, as numbers and as texts for people. */
 export interface ItemSysStats {
   size: number;

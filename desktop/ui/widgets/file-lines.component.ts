@@ -51,6 +51,7 @@ const LINE_HEIGHT = 24;
             <ng-icon
               class="icon small"
               role="img"
+              aria-hidden="false"
               [class.moved]="line.isMove"
               [attr.aria-label]="line.tooltip"
               [matTooltip]="line.tooltip"

@@ -24,7 +24,7 @@ import * as film from './film.ts';
         <audio controls preload="none" [src]="toFileUrl(path())"></audio>
       }
       @default {
-        <img alt="" decoding="async" [src]="thumb()" />
+        <img decoding="async" [alt]="kind()" [src]="thumb()" />
       }
     }
   `,
@@ -33,6 +33,8 @@ export class ItemPictureComponent {
   readonly previewType = input.required<PreviewType>();
   readonly path = input.required<string>();
   readonly thumb = input.required<string>();
+  /** What the picture says besides the name. */
+  readonly kind = input('');
   /** The picture shows a kind of item, not the item itself. */
   readonly isSymbol = input.required<boolean>();
   protected readonly PreviewType = PreviewType;

@@ -27,6 +27,7 @@ import {
   ItemMarkComponent,
   ItemPictureComponent,
   keepPlace,
+  kindOf,
   LayoutSwitchComponent,
   placeAfterKey,
   FileNameDirective,
@@ -113,6 +114,8 @@ export class VersionViewComponent {
     observer.observe(this.element);
     inject(DestroyRef).onDestroy(() => observer.disconnect());
   }
+
+  protected readonly kindOf = kindOf;
 
   protected closeVersionView(): void {
     this.versionViewStateService.closeVersionViewWindow();

@@ -1,6 +1,6 @@
 import { computed, Directive, inject, input } from '@angular/core';
 import { PreviewService } from '../../thumbnails/index.ts';
-import type { BrowserItem } from '../../widgets/index.ts';
+import { type BrowserItem, kindOf } from '../../widgets/index.ts';
 import { ItemCommands } from './item-commands.ts';
 import { ItemContextMenu } from './item-context-menu.ts';
 import { ItemDrag } from './item-drag.ts';
@@ -56,6 +56,7 @@ export class BrowserItemDirective {
     const { displayName, stats } = this.browserItem();
     return displayName.slice(0, displayName.length - stats.basename.length);
   });
+  readonly kind = computed(() => kindOf(this.browserItem().stats));
   readonly isSelected = computed(() => this.selection.isSelected(this.browserItem()));
   readonly sysStats = computed(() => this.facts.sysStatsOf(this.browserItem().stats.abspath));
   readonly badge = computed(() => this.status.badgeOf(this.browserItem().stats.relpath));
