@@ -305,7 +305,11 @@ export class Killer {
   }
 
   /** Returns the answer of a run that was faster than its end, and successful. */
-  async run(workspace: Workspace, args: readonly string[], signal: NodeJS.Signals = 'SIGKILL'): Promise<any> {
+  async run(
+    workspace: Pick<Workspace, 'root'>,
+    args: readonly string[],
+    signal: NodeJS.Signals = 'SIGKILL',
+  ): Promise<any> {
     const start = performance.now();
     const options = ['--workdir', workspace.root, '--format=proto'];
     const child = spawn(executable, [...args, ...options], { stdio: 'pipe', env: this.env });

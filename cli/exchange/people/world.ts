@@ -1,0 +1,294 @@
+import { existsSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { digestOf } from '../../store/digest.ts';
+import { objectPath } from '../../store/objects.ts';
+import { Killer, orvikHere } from '../../testing.ts';
+import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
+
+export const main = '//depot/main';
+export const dev = '//depot/dev';
+const firstFiles = ['a', 'b', 'still', 'art/c', 'art/d', 'art/still'];
+
+/** In what order Ann makes her workspace, and what she tracks. */
+export interface Setup {
+  /** Tracks before the first sync; otherwise afterwards, as the window does. */
+  before: boolean;
+  track: readonly string[];
+  /** The folder has files already. */
+  folder?: boolean;
+  /** The folder had versions before it had a server. */
+  local?: boolean;
+  /** The workspace is made once more, over its files or in the emptied folder. */
+  again?: 'over' | 'empty' | false;
+}
+
+type Place = 'disk' | 'version' | 'shelf';
+
+/** A server with two people, and what must be true after everything that they do. */
+export class World {
+  readonly folder = mkdtempSync(join(tmpdir(), 'orvik-people-'));
+  private readonly env = {
+    HOME: this.folder,
+    USERPROFILE: this.folder,
+    XDG_CONFIG_HOME: join(this.folder, 'config'),
+    APPDATA: join(this.folder, 'config'),
+    PW: 'secret-1',
+  };
+  private readonly orvik: Orvik = orvikHere(this.env);
+  readonly killer = new Killer(this.env);
+  ann!: Person;
+  bob!: Person;
+  faults: string[] = [];
+  /** Counts contents, and so tells which one is younger. */
+  now = 0;
+  newest = 0;
+  /** The contents of all versions that the window has listed, by their hashes. */
+  readonly items = new Map<string, Map<string, string>>();
+  /** Changelists that were made of an experiment. */
+  readonly sent = new Set<string>();
+  /** When Ann has last decided about a file in full knowledge of the server's. */
+  readonly decided = new Map<string, number>();
+  /** The versions of each experiment that the window has listed. */
+  readonly listed = new Map<string, string[]>();
+  /** What the server has of each file: the contents by their revisions. */
+  readonly revisions = new Map<string, Map<string, string>>();
+  private readonly ages = new Map<string, { who: string; age: number }>();
+  private readonly submitted = new Set<string>();
+  private readonly read = new Set<number>();
+  private givenUp = new Set<string>();
+  private head = '';
+
+  static async make({ before, track, folder, local, again }: Setup): Promise<World> {
+    const world = new World();
+    const users = ['ann', 'bob'].map((name) => ({ name, password: 'secret-1' }));
+    const streams = [{ path: main }, { path: dev, type: 'development', parent: main }];
+    const maker = new Person('first', join(world.folder, 'first'), world.orvik);
+    for (const path of firstFiles) maker.write(path, `first ${path}\n`);
+    const description = join(world.folder, 'server.json');
+    writeFileSync(description, JSON.stringify({ users, files: [{ path: main, from: 'first' }], streams }));
+    await world.must(world.folder, 'setup', 'server', 'localhost', '--from', description);
+
+    world.bob = await world.join('bob');
+    await world.bob.track(['.']);
+    await world.bob.sync();
+    const root = join(world.folder, 'ann');
+    const alone = new Person('ann', root, world.orvik);
+    const own = folder ? ['own', 'b'] : [];
+    for (const path of own) alone.write(path, world.content('ann'));
+    if (folder) alone.write('still', 'first still\n');
+    if (local) {
+      await world.must('~', 'create', 'workspace', root);
+      await alone.track(track, true);
+      await alone.createVersion('Alone');
+    }
+    const ann = (world.ann = await world.join('ann', local));
+    for (const path of own) ann.touched.add(path);
+    if (before) await ann.track(track);
+    await ann.sync();
+    if (!before && !local) await ann.track(track, true);
+    if (again) {
+      rmSync(join(root, '.orvik'), { recursive: true });
+      if (again === 'empty') for (const path of Object.keys(ann.files())) rmSync(ann.at(path));
+      await world.must('~', 'create', 'workspace', root);
+      await ann.sync();
+      await ann.track(track, true);
+    }
+    return world;
+  }
+
+  private async must(...args: [string, ...string[]]): Promise<void> {
+    const { failure } = await this.orvik(...args);
+    if (failure) throw new Error(`${args.slice(1, 4).join(' ')}: ${failure}`);
+  }
+
+  private async join(name: string, hasStore = false): Promise<Person> {
+    const root = join(this.folder, name);
+    const server = ['--xqport', 'localhost', '--xquser', name];
+    await this.must('~', 'login', '--password-env', 'PW', ...server);
+    const settings = ['--stream', main, '--create-xqconfig', '--clobber'];
+    await this.must('~', 'create', 'client', name, root, ...settings, ...server);
+    for (const pattern of ['.orvik/', '.xqconfig']) await this.must(root, 'ignore', pattern);
+    if (!hasStore) await this.must(root, 'create', 'workspace', root);
+    return new Person(name, root, this.orvik);
+  }
+
+  [Symbol.dispose](): void {
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  /** A text that nobody has written before. */
+  content(who: string): string {
+    const text = `${who} ${++this.now}\n`;
+    this.ages.set(digestOf(text), { who, age: this.now });
+    return text;
+  }
+
+  /** Somebody knows that these contents are thrown away there. Whoever discards a file keeps the versions that hold it. */
+  giveUp(hashes: readonly string[], place: Place = 'disk'): void {
+    for (const hash of hashes) this.givenUp.add(`${place} ${hash}`);
+  }
+
+  /** Answers a question about a file with one side. */
+  choose =
+    (side: Side): Choose =>
+    (path) => {
+      this.decided.set(path, this.now);
+      if (side === '--theirs') this.giveUp(this.ann.hashesOf([path]));
+      return side;
+    };
+
+  private fault(what: string, about: string): void {
+    this.faults.push(`${what}: ${about}`);
+  }
+
+  /** Every content that Ann can still get at, with the places. */
+  private async kept(): Promise<Map<string, string[]>> {
+    const { ann } = this;
+    const found = new Map<string, string[]>();
+    const add = (hash: string, place: string): void => void found.set(hash, [...(found.get(hash) ?? []), place]);
+    for (const [path, content] of Object.entries(ann.files())) add(digestOf(content), `disk ${path}`);
+    const missing = await this.readVersions(add);
+    const { changelistsList } = await ann.run('list', 'changelists', 'shelved');
+    for (const { change } of changelistsList)
+      for (const { digest, depotfile } of (await ann.run('describe', 'changelist', change)).shelvedfilesList)
+        add(digest, `shelf ${change} ${depotfile}`);
+    await this.readSubmitted();
+    for (const hash of this.submitted) add(hash, 'server');
+    for (const [hash, path] of missing)
+      if (!this.submitted.has(hash)) this.fault('a version names a content that is gone', path);
+    return found;
+  }
+
+  /** Returns the contents that versions name and the store lacks: nobody tracks them, so the server alone has them. */
+  private async readVersions(add: (hash: string, place: string) => void): Promise<[hash: string, path: string][]> {
+    const { ann, listed, items } = this;
+    const { activeid, experimentsList } = await ann.experiments();
+    const { versionsList, head } = await ann.versions();
+    listed.set(
+      activeid,
+      versionsList.map(({ hash }: any) => hash),
+    );
+    for (const id of listed.keys()) if (!experimentsList.some((each: any) => each.id === id)) listed.delete(id);
+    // What was saved just before a switch is at the top of an experiment that is no longer checked out.
+    for (const { id, hash } of experimentsList)
+      if (hash) listed.set(id, [...new Set([...(listed.get(id) ?? []), hash])]);
+    const missing: [string, string][] = [];
+    items.clear();
+    for (const [id, hashes] of listed)
+      for (const hash of hashes) {
+        const { body, failure } = await this.orvik(ann.root, 'describe', 'version', hash);
+        if (failure) continue;
+        const files = (body.version.itemsMap as [string, any][]).filter(([, { type }]) => type !== 'D');
+        for (const [path, item] of files)
+          if (existsSync(objectPath(join(ann.root, '.orvik'), item.hash)))
+            add(item.hash, `version ${id} ${hash} ${path}`);
+          else missing.push([item.hash, path]);
+        items.set(hash, new Map(files.map(([path, item]) => [path, item.hash])));
+      }
+    this.head = head?.hash ?? '';
+    return missing;
+  }
+
+  private async readSubmitted(): Promise<void> {
+    const { ann, bob, read, revisions } = this;
+    // Each of them sees the changelists of one stream.
+    const lists = [
+      await bob.run('list', 'changelists', 'submitted'),
+      await ann.run('list', 'changelists', 'submitted'),
+    ];
+    const all = lists.flatMap(({ changelistsList }) => changelistsList.map(({ change }: any) => Number(change)));
+    const numbers = [...new Set<number>(all)].sort((a, b) => a - b);
+    for (const number of numbers) {
+      if (read.has(number)) continue;
+      read.add(number);
+      for (const { digest, depotfile, rev, action } of (await ann.run('describe', 'changelist', `${number}`))
+        .filesList) {
+        const isDeleted = action.endsWith('delete');
+        if (!isDeleted) this.submitted.add(digest);
+        revisions.set(
+          depotfile,
+          (revisions.get(depotfile) ?? new Map<string, string>()).set(rev, isDeleted ? '' : digest),
+        );
+      }
+    }
+    this.newest = numbers.at(-1) ?? 0;
+  }
+
+  /** Does one thing, and looks whether it cost anything that Ann has not given up, or left something that is not true. */
+  async step(name: string, deed: () => Promise<unknown>): Promise<string> {
+    this.faults = [];
+    this.givenUp = new Set();
+    const { ann } = this;
+    const before = await this.kept();
+    const files = ann.files();
+    const heads = new Map([...this.revisions].map(([path, known]) => [path, [...known.keys()].at(-1)]));
+    let refusal = '';
+    try {
+      await deed();
+    } catch (error) {
+      if (!(error instanceof Refused)) throw error;
+      refusal = error.message;
+    }
+    // The window looks at the files first.
+    await ann.status();
+    const after = await this.kept();
+    for (const [hash, places] of before) {
+      if (after.has(hash)) continue;
+      const isMeant = places.every((place) => this.givenUp.has(`${place.split(' ')[0]} ${hash}`));
+      if (!isMeant) this.fault('lost', places.join(', '));
+      else if (refusal) this.fault('given up for nothing', `${places.join(', ')} (${refusal})`);
+    }
+    if (refusal && name !== 'colleague') {
+      const now = ann.files();
+      for (const [path, content] of Object.entries(files))
+        if (content !== now[path] && !this.givenUp.has(`disk ${digestOf(content)}`))
+          this.fault('refused, yet changed', `${path} (${refusal})`);
+    }
+    if (name !== 'colleague') this.checkSubmitted(heads);
+    await this.lookForLies();
+    return refusal;
+  }
+
+  /** What Ann submits takes the place of nothing that she has never seen. */
+  private checkSubmitted(before: ReadonlyMap<string, string | undefined>): void {
+    for (const [depotfile, revisions] of this.revisions) {
+      const rev = [...revisions.keys()].at(-1)!;
+      const path = pathOf(depotfile);
+      if (before.get(depotfile) === rev) continue;
+      const now = revisions.get(rev)!;
+      const [mine, theirs] = [now, revisions.get(`${Number(rev) - 1}`) ?? ''].map((hash) => this.ages.get(hash));
+      if (theirs?.who !== 'bob' || mine?.who === 'bob') continue;
+      const age = now ? (mine?.age ?? 0) : (this.ann.goneAt.get(path) ?? 0);
+      if (age < theirs.age && (this.decided.get(path) ?? 0) < theirs.age)
+        this.fault(`a colleague's work is ${now ? 'replaced' : 'deleted'} on the server without a question`, path);
+    }
+  }
+
+  /** Files that Ann has never changed are the server's, on disk and in the versions, and nowhere called a change. */
+  private async lookForLies(): Promise<void> {
+    const { ann } = this;
+    const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');
+    const disk = ann.files();
+    const status = await ann.status();
+    const open = new Map((await ann.open()).map((each) => [each.path, each.action]));
+    const current = this.items.get(this.head);
+    const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
+    const { ignoredList } = await ann.run('is', 'ignored', ...Object.keys(disk), 'none');
+    const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));
+    for (const { path, ignored } of ignoredList) if (ignored) isCovered.delete(path);
+    for (const [path, content] of Object.entries(disk))
+      if (isCovered.has(path) && (digestOf(content) === current?.get(path)) === status.has(path))
+        this.fault(`status ${status.get(path)} is not true`, `${path}: ${content.trim()}`);
+    for (const { filerelpath: path, haverev, depotfile } of fstatsList) {
+      if (!Number(haverev) || path === '.xqignore' || ann.touched.has(path)) continue;
+      const content = disk[path];
+      if (content === undefined) this.fault('gone from disk, though nobody deleted it', path);
+      else if (digestOf(content) !== this.revisions.get(depotfile)?.get(haverev))
+        this.fault('an untouched file is not what the server has of it', `${path}#${haverev}: ${content.trim()}`);
+      if (status.has(path)) this.fault(`status ${status.get(path)} of an untouched file`, path);
+      if (open.has(path)) this.fault(`open for ${open.get(path)}, though untouched`, path);
+    }
+  }
+}
