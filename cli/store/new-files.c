@@ -63,7 +63,7 @@ static char *read_content(struct work *work, const char *name, size_t size) {
     sprintf(path, "%.1s/%s", name, name);
   else
     sprintf(path, "objects/%.2s/%.2s/%s", name, name + 2, name);
-  int source = openat(isSupplied ? work->supply : work->store, path, O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+  int source = openat(isSupplied ? work->supply : work->store, path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
   if (source < 0) return NULL;
   char *content = malloc(size + 1); /* a byte more than there should be */
   ssize_t length = content ? read(source, content, size + 1) : -1;
