@@ -1,10 +1,18 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+
+const longestText = 1024 * 1024;
+
+/** Strangers make such folders too, with a pipe or something endless in them. */
+async function textOf(path: string): Promise<string> {
+  const facts = await stat(path).catch(() => undefined);
+  return facts?.isFile() && facts.size <= longestText ? await readFile(path, 'utf8').catch(() => '') : '';
+}
 
 /** The icon file of a macOS application, which is a folder; nothing for other folders. */
 export async function applicationIcon(folder: string): Promise<string | undefined> {
   if (!folder.endsWith('.app')) return undefined;
-  const about = await readFile(join(folder, 'Contents/Info.plist'), 'utf8').catch(() => '');
+  const about = await textOf(join(folder, 'Contents/Info.plist'));
   const named = /<key>CFBundleIconFile<\/key>\s*<string>([^<]+)<\/string>/.exec(about)?.[1]?.replace(/\.icns$/, '');
   const resources = join(folder, 'Contents/Resources');
   const icons = (await readdir(resources).catch(() => [])).filter((name) => name.endsWith('.icns'));

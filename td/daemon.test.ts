@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { spawn, type ChildProcess } from 'node:child_process';
+import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
@@ -75,6 +75,14 @@ test('requests are answered as windows expect', async () => {
   );
   const [plain, named] = await Promise.all(sheets);
   assert.notDeepEqual(named!.bytes, plain!.bytes, 'the sheet names the type that the own path tells');
+
+  // The daemon itself reads these: waiting for them, it would answer nobody.
+  for (let app = 0; app < 5; app++) {
+    mkdirSync(join(folder, `${app}.app/Contents`), { recursive: true });
+    execFileSync('mkfifo', [join(folder, `${app}.app/Contents/Info.plist`)]);
+  }
+  const applications = await Promise.all([0, 1, 2, 3, 4].map((app) => ask(url(`${app}.app`))));
+  assert.deepEqual(new Set(applications.map(({ status }) => status)), new Set([200]));
 
   const cases: [query: string, status: number, headers?: Record<string, string>][] = [
     [`${url('broken.png')}&isDir=0&t=1`, 200],

@@ -20,6 +20,13 @@ function status(stats: fs.Stats): FileStatus {
   };
 }
 
+/** Whether something is a pipe, which would be waited for, or a device, which may never end. Folders fail by themselves. */
+export const isEndless = (stats: fs.Stats): boolean => !stats.isFile() && !stats.isDirectory();
+
+export function refuseEndless(path: string, stats = fs.statSync(path)): void {
+  if (isEndless(stats)) throw Object.assign(new Error(`ENXIO: no file, open '${path}'`), { code: 'ENXIO', path });
+}
+
 function lstatOrNull(path: string): FileStatus | null {
   try {
     return status(fs.lstatSync(path));
@@ -75,6 +82,7 @@ export const fileCalls: SyncAnswers<HostSyncCall> = {
   realPath: (path) => fs.realpathSync.native(path),
   makeDir: (path, mode) => void fs.mkdirSync(path, { recursive: true, mode }),
   readHead(path, count) {
+    refuseEndless(path);
     const file = fs.openSync(path, 'r');
     try {
       const head = Buffer.alloc(count);
@@ -86,11 +94,18 @@ export const fileCalls: SyncAnswers<HostSyncCall> = {
       fs.closeSync(file);
     }
   },
-  readText: (path) => fs.readFileSync(path, 'utf8'),
+  readText(path) {
+    refuseEndless(path);
+    return fs.readFileSync(path, 'utf8');
+  },
   writeFile(path, data, how = 'plain') {
     const content = 'text' in data ? data.text : Buffer.from(data.base64, 'base64');
     if (how === 'replace') replaceFile(path, content);
-    else fs.writeFileSync(path, content, { flag: { plain: 'w', create: 'wx', append: 'a' }[how] });
+    else {
+      const there = fs.statSync(path, { throwIfNoEntry: false });
+      if (there) refuseEndless(path, there);
+      fs.writeFileSync(path, content, { flag: { plain: 'w', create: 'wx', append: 'a' }[how] });
+    }
   },
   rename: (from, to) => fs.renameSync(from, to),
   remove: (path, options) => fs.rmSync(path, options),

@@ -67,6 +67,7 @@ const diskFailures: Record<string, string | undefined> = {
   ENOSPC: 'could not be written: the disk is full',
   ENOTDIR: 'is no folder',
   ENOTEMPTY: 'is not empty',
+  ENXIO: 'is no file that can be read',
   EPERM: 'is not yours to open or change',
   EROFS: 'is on a disk that can only be read',
 };

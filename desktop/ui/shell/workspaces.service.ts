@@ -8,13 +8,14 @@ import {
   basename,
   canonicalPath,
   joinPath,
-  loadFile,
+  readFileHead,
   saveFile,
   shareNews,
   tidyPath,
   type WorkdirValue,
 } from '../core/index.ts';
 import { OvkWorkspaceService } from '../versions/index.ts';
+import { lettersOf } from '../widgets/index.ts';
 
 export interface RecentWorkspace {
   name: string;
@@ -165,10 +166,13 @@ async function getNameForWorkspace(folder: string): Promise<string> {
   return name?.trim() ? name : tidyPath(folder).split('/').filter(Boolean).at(-1)!;
 }
 
-/** A workspace whose own folder is gone shows a question mark. */
+/** No letter takes more. */
+const mostBytesOfEmoji = 64;
+
+/** A workspace whose own folder is gone shows a question mark. One from elsewhere may bring any text as its icon. */
 async function readEmoji({ workdir, emoji }: RecentWorkspace, glyph: string): Promise<void> {
   const folder = await resolveCommonDir(workdir).catch(() => undefined);
   if (!folder) return emoji.next(questionMark);
-  const stored = await loadFile(joinPath(folder, 'icon')).catch(() => undefined);
-  emoji.next(new TextDecoder().decode(stored).trim() || glyph);
+  const stored = await readFileHead(joinPath(folder, 'icon'), mostBytesOfEmoji).catch(() => undefined);
+  emoji.next(lettersOf(new TextDecoder().decode(stored).trim())[0] ?? glyph);
 }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { TestBed } from '@angular/core/testing';
@@ -45,6 +46,16 @@ beforeEach(() => {
   const profile = join(host().boot.appData, 'Ravelint Orvik/Profiles/Default');
   mkdirSync(profile, { recursive: true });
   file = join(profile, 'workspaces.json');
+});
+
+it('shows one letter of an icon, whatever a workspace from elsewhere brings as one', async () => {
+  const sail = makeWorkspace('sail', `👩🏽‍🚀${' spread over all'.repeat(9999)}`);
+  const boat = makeWorkspace('boat');
+  execFileSync('mkfifo', [join(boat, '.orvik/icon')]);
+  const workspaces = await openWindow();
+  await workspaces.addWorkspace('Boat', boat);
+  await workspaces.addWorkspace('Sail', sail);
+  await vi.waitFor(async () => expect(await shown(workspaces)).toEqual(['👩🏽‍🚀 Sail', '🚀 Boat']));
 });
 
 it('lists workspaces with their emoji, the newest addition first', async () => {

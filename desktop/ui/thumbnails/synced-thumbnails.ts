@@ -1,9 +1,11 @@
-import { joinPath, loadFile, pathExists, relativePath, toFileUrl } from '../core/index.ts';
+import { joinPath, pathExists, readFileHead, relativePath, toFileUrl } from '../core/index.ts';
 import { blurPicture } from './blur-picture.ts';
 
 const CACHE_FOLDER = ['.orvik', 'thumbnail'];
 const EXTENSIONS = ['.png', '.jpg', '.webp', '.gif', '.avif', '.bmp'];
 const BLUR_EXTENSION = '.blur';
+/** That of a BlurHash with all colours that there can be, and some blanks around it. */
+const LONGEST_HASH = 256;
 
 /** Where a workspace keeps the small pictures of files that only its server has. */
 export function thumbnailCacheFolder(workdir: string): string {
@@ -38,7 +40,7 @@ export class SyncedThumbnails {
     const url = await this.pictureUrl(abspath, workdir);
     const base = cacheBase(abspath, workdir);
     if (url || !base || !(await pathExists(base + BLUR_EXTENSION))) return url;
-    const hash = await loadFile(base + BLUR_EXTENSION).then(
+    const hash = await readFileHead(base + BLUR_EXTENSION, LONGEST_HASH).then(
       (bytes) => new TextDecoder().decode(bytes).trim(),
       () => '',
     );

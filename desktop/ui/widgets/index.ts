@@ -2,6 +2,7 @@ export * from './active-file-panel-state.service.ts';
 export * from './active-workspace.ts';
 export * from './browser-item.ts';
 export * from './change-badges.ts';
+export { lettersOf } from './cut-middle.ts';
 export * from './dialogs/action-gate-dialog.ts';
 export * from './dialogs/action-modal.ts';
 export * from './dialogs/charset-modal.ts';

@@ -1,4 +1,4 @@
-import { loadFile, lstatMany } from '../../core/index.ts';
+import { lstatMany, readFileHead } from '../../core/index.ts';
 import { resolveWorkspacePath } from './workspace-path.ts';
 
 const MOST_CHARACTERS = 20_000;
@@ -30,7 +30,8 @@ export async function buildSystemPrompt(root: string): Promise<string> {
 async function readInstructions(root: string): Promise<string | undefined> {
   const found = await resolveWorkspacePath(root, 'CLAUDE.md');
   if ('error' in found || !(await lstatMany([found.path]))[0]?.isFile) return undefined;
-  const bytes = await loadFile(found.path).catch(() => undefined);
+  // No letter takes more than three bytes for each of its places in a text.
+  const bytes = await readFileHead(found.path, 3 * MOST_CHARACTERS + 3).catch(() => undefined);
   const text = bytes && new TextDecoder().decode(bytes);
   return text && text.length > MOST_CHARACTERS ? `${text.slice(0, MOST_CHARACTERS)}\n… (truncated)` : text;
 }

@@ -12,7 +12,9 @@ const plain: typeof escapes = { dim: '', bold: '', cyan: '', reset: '' };
 
 export function buildTerminalBanner(context: TerminalContext, coloured: boolean): string[] {
   const { dim, bold, cyan, reset } = coloured ? escapes : plain;
-  const { user, port, client, stream, emoji } = context;
+  // Names come from others, and a terminal obeys some characters.
+  const harmless = Object.entries(context).map(([name, text]) => [name, text.replace(/\p{Cc}/gu, '')]);
+  const { user, port, client, stream, emoji } = Object.fromEntries(harmless) as TerminalContext;
   if (!port) return ['', `  orvik commands available — run ${cyan}'orvik help'${reset} for a list`, ''];
   const workspace = `${bold}${emoji && `${emoji} `}${client}${reset}`;
   const commandRow = (command: string, description: string): string => {
