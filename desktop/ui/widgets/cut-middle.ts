@@ -18,6 +18,12 @@ export function fitsLines(text: string, lines: number, width: number, measure: (
 export const lettersOf = (text: string): string[] =>
   Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
 
+/** The blocks of Arabic, Hebrew and all other scripts that run to the left. */
+const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+
+/** Whether the end of a name may stand anywhere in its line. Two parts of it, one after the other, would read as nonsense. */
+export const runsBothWays = (name: string): boolean => rightToLeft.test(name);
+
 /** As much of a long name's end as tells files of one series apart. */
 export const TAIL = 12;
 

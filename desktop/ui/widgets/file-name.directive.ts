@@ -1,5 +1,5 @@
 import { Directive, effect, ElementRef, inject, input } from '@angular/core';
-import { cutMiddle, fitsLines, inOneLine, lettersOf, TAIL } from './cut-middle.ts';
+import { cutMiddle, fitsLines, inOneLine, lettersOf, runsBothWays, TAIL } from './cut-middle.ts';
 
 let ruler: CanvasRenderingContext2D | null | undefined;
 
@@ -22,7 +22,7 @@ function part(className: string, text: string): HTMLElement {
 
 /**
  * Shows a file's name so that its end stays in sight, which tells the files of one series apart: a long name gives up
- * its middle. Those who hear it hear all of it.
+ * its middle. Those who hear it hear all of it. A name with letters that run to the left stays whole.
  */
 @Directive({ selector: '[fileName]' })
 export class FileNameDirective {
@@ -37,6 +37,7 @@ export class FileNameDirective {
   }
 
   private partsOf(name: string): (Node | string)[] {
+    if (runsBothWays(name)) return [name];
     const [width, lines] = [this.tileWidth(), this.tileLines()];
     if (width === undefined) {
       if (name.length <= 2 * TAIL) return [name];

@@ -1,7 +1,9 @@
+import { LiveAnnouncer } from '@angular/cdk/a11y';
 import { Component, computed, inject } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolders, tablerGitMerge, tablerRefresh } from '@ng-icons/tabler-icons';
+import { inSlices } from '../backend/index.ts';
 import { ServerConflicts } from '../compare/index.ts';
 import { ConsolidatedServerService } from '../connection/index.ts';
 import { CreateWorkspaceMode, CreateWorkspaceUIFlowService } from '../create-workspace/index.ts';
@@ -10,6 +12,7 @@ import {
   AppButtonComponent,
   canonicalPath,
   CommandId,
+  counted,
   DiskNavigationService,
   formatByteStr,
   WORKSPACE_VIEW_KEYS,
@@ -25,6 +28,8 @@ import {
 } from './connection-display.ts';
 import { ProjectViewState } from './projectview-state.ts';
 import { FileNameDirective, ToggleGroupComponent } from '../widgets/index.ts';
+import { OvkWorkspaceService, StatusScanMode } from '../versions/index.ts';
+import { listChangedFiles } from './timeline/changed-files.ts';
 import { WorkspaceConnection, type SyncOffer } from './workspace-connection.ts';
 import { WORKSPACE_VIEW_LABELS } from './workspace-tabs.ts';
 
@@ -44,6 +49,8 @@ export class ProjectViewToolbarComponent {
   private readonly servers = inject(ConsolidatedServerService);
   private readonly createWorkspaceUIFlow = inject(CreateWorkspaceUIFlowService);
   private readonly telemetryService = inject(TelemetryService);
+  private readonly store = inject(OvkWorkspaceService);
+  private readonly announcer = inject(LiveAnnouncer);
   protected readonly connection = inject(WorkspaceConnection);
   protected readonly formatByteStr = formatByteStr;
 
@@ -75,8 +82,16 @@ export class ProjectViewToolbarComponent {
     () => this.state.canShow(WorkspaceView.Streams) && showXQStream(this.connection.facts()),
   );
 
-  protected detectChanges(): void {
+  /** People see in the timeline what was found; those who don't hear it. */
+  protected async detectChanges(): Promise<void> {
+    const workdir = this.diskNavigation.getCurrentNavigation().workspacePath;
     this.diskNavigation.refresh();
+    // Joins the scan that has just begun.
+    await this.store.status(workdir, StatusScanMode.DiscardIfInFlight).catch(() => undefined);
+    if (this.store.statusFailure(workdir))
+      return void this.announcer.announce('The files could not be looked through.');
+    const { length } = await inSlices(listChangedFiles(this.store.getStatusItems(workdir)));
+    void this.announcer.announce(length ? `${counted(length, 'changed file')}.` : 'No changes.');
   }
 
   protected chooseTab(index: number): void {

@@ -1,6 +1,7 @@
 /**
  * Turns a label into a field for a moment. Resolves with what the field holds when it loses the focus or Enter is
- * pressed, and with nothing after Escape; what an unchanged or empty text means is for the caller to say.
+ * pressed, and with nothing after Escape; what an unchanged or empty text means is for the caller to say. Whoever can't
+ * see where the field stands hears its name.
  */
 export function editInline(
   element: HTMLElement,
@@ -8,6 +9,7 @@ export function editInline(
   tag: string,
   className: string,
   selection?: { start: number; end: number },
+  name = 'New text',
 ): Promise<string | null> {
   // The page's own text node comes back afterwards, or its binding would go on writing into nothing.
   const before = [...element.childNodes];
@@ -16,6 +18,7 @@ export function editInline(
   const field = document.createElement(tag) as HTMLInputElement;
   field.className = className;
   field.value = text;
+  field.ariaLabel = name;
   element.replaceChildren(field);
   field.focus();
   if (selection) field.setSelectionRange(selection.start, selection.end);

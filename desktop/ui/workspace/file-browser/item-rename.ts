@@ -48,7 +48,7 @@ export class ItemRename {
     const shown = [...element.childNodes];
     element.textContent = stats.basename;
     const selected = { start: 0, end: endOfStem(stats) };
-    const typing = editInline(element, stats.basename, 'input', 'field rename-label-input', selected);
+    const typing = editInline(element, stats.basename, 'input', 'field rename-label-input', selected, 'New name');
     // Clicks in the field are about its text, not about the item.
     for (const event of ['mousedown', 'mouseup', 'dblclick', 'contextmenu'])
       element.firstElementChild!.addEventListener(event, (clicked) => clicked.stopPropagation());

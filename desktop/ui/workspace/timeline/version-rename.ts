@@ -15,7 +15,15 @@ export class VersionRename {
   /** The element shows the message, or as much of it as there is room for; the whole of it is edited. */
   async versionRename(version: VersionSummary, element: HTMLElement): Promise<void> {
     const [workdir, shown] = [this.workspace.workdir(), element.textContent];
-    const edited = await editInline(element, version.getMessage(), 'input', 'field rename-version-label-input');
+    const look = 'field rename-version-label-input';
+    const edited = await editInline(
+      element,
+      version.getMessage(),
+      'input',
+      look,
+      undefined,
+      'Description of the version',
+    );
     const message = edited?.trim();
     try {
       if (message && message !== version.getMessage()) return await this.store(workdir, version.hash, message);
