@@ -2,10 +2,13 @@ import { lstatSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileOnDisk } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
+import type { Had } from '../server/have.ts';
 import type { Revision } from '../server/revisions.ts';
+import { isSafePath } from '../server/view.ts';
 import { digestOf, hashFile } from '../store/digest.ts';
 import type { OnFile } from '../store/keep.ts';
 import { fillNewFolders } from '../store/new-folders.ts';
+import { isStorable } from '../store/rules.ts';
 import { supplyStore } from '../store/supply.ts';
 import type { Edit, Item } from '../store/tree.ts';
 import { carryOut, checkLeft, type Plan } from '../store/working-copy.ts';
@@ -71,3 +74,13 @@ export function contentAt(path: string): string {
 /** The same for a file of the client workspace; empty where there is none. */
 export const contentOnDisk = (work: Work, local: string): string =>
   fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
+
+/** What the workspace has from the server at a place, as versions hold it; nothing where they have no such file. */
+export function givenAt({ inStore, scope }: Work, local: string, had: Had | undefined): Edit[] {
+  const isOurs = isSafePath(local) && (!scope || local.startsWith(`${scope}/`)) && isStorable(inStore(local));
+  return isOurs ? [[inStore(local), had && itemOf(had)]] : [];
+}
+
+/** All that the workspace has from the server. */
+export const allGiven = (work: Work, had: Iterable<Had>): Edit[] =>
+  [...had].flatMap((each) => givenAt(work, each.local, each));

@@ -1,6 +1,7 @@
 import { relative, sep } from 'node:path';
 import { Failure } from '../failure.ts';
 import { leadsOut, realPath } from '../paths.ts';
+import { findChangelist } from '../server/changelists.ts';
 import { openSite, type Site } from '../server/site.ts';
 import type { Given } from '../settings.ts';
 import { openStore, type Store } from '../store/state.ts';
@@ -53,3 +54,7 @@ export function workOf(site: Site, store: Store): Work {
     fromStore: (path) => path.slice(up.length + 1),
   };
 }
+
+/** How the version is called that shows a changelist. */
+export const textOf = ({ server }: Work, change: number): string =>
+  findChangelist(server, change).desc.trim() || `Changelist ${change}`;

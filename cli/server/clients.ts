@@ -41,5 +41,11 @@ export function putClient(server: Server, client: Omit<Client, 'latest' | 'compl
   insert.run(name, owner, host, root, stream, options, updated);
 }
 
+/** Notes up to which changelist a client workspace has everything; 0 when nobody knows. */
+export function setComplete({ server, client }: { server: Server; client: Client }, change: number): void {
+  server.db.prepare('UPDATE client SET complete = ? WHERE name = ?').run(change, client.name);
+  client.complete = change;
+}
+
 // A client's name stands in paths of its own (//NAME/file), where the other marks have a meaning.
 const isClientName = (name: string): boolean => !!name.trim() && !/[@#*%/\p{Cc}]|\.\.\./u.test(name);

@@ -1,0 +1,116 @@
+import { submittedChangelists } from '../server/changelists.ts';
+import { noteExchange, syncedAt } from '../server/exchanges.ts';
+import { groundOf, setGround } from '../store/ground.ts';
+import { topFolders } from '../store/scan.ts';
+import type { State } from '../store/state.ts';
+import { sameContent, type Edit, type Item } from '../store/tree.ts';
+import { writeVersion } from '../store/version-files.ts';
+import type { Version } from '../store/version-list.ts';
+import { addVersion } from '../store/versions.ts';
+import { follow, isEdited, layFoundation, renewFoundation, rootOf, Trees, type Layers, type Settle } from './layers.ts';
+import { textOf, type Work } from './work.ts';
+
+export interface Arriving {
+  /** What becomes of the versions: one more on top, another one below all, or the same ones. */
+  versions: 'stack' | 'rebase' | 'same';
+  /** The changelist that the sync leads to. */
+  change: number;
+  /** All files that the server gives anew, or takes away. */
+  coming: readonly Edit[];
+  /** Those of them that stay as they are on disk, with their contents. */
+  kept: ReadonlyMap<string, string>;
+  isTracked(edit: Edit): boolean;
+}
+
+/**
+ * Prepares the versions for what comes from the server. The folder always stands on the current version: where that one has
+ * changed a file itself, and the file is replaced, what came becomes a version on top.
+ */
+export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
+  const trees = new Trees(work.store.folder);
+  const given = trees.edit(state.given ?? '', arriving.coming);
+  const number = arriving.versions === 'same' ? 0 : newestHere(work, arriving.change);
+  const head = state.versions.get(state.head.hash);
+  const stacks = arriving.versions === 'stack' && head !== undefined;
+  const before: Layers = { tree: head?.tree ?? '', ground: groundOf(state, head) };
+  const next = trees.over(before, given);
+  const stage = state.stage === null ? null : trees.over({ ...before, tree: state.stage }, given).tree;
+  const settleBelow = stacks ? undefined : takeInBelow(work, state, trees, { ...arriving, given, number });
+  const { replaced, top } = onTop(trees, next, arriving);
+  const isNew = stacks && syncedAt(work.server, work.client.name, head.hash) !== number;
+  const comesOnTop =
+    replaced.length > 0 || (stacks && (isNew || top.tree !== before.tree || top.ground !== before.ground));
+  const nextStage = stage === null ? null : trees.edit(stage, replaced);
+  state.given = given;
+  return async () => {
+    await trees.writer.settle();
+    await settleBelow?.();
+    const current = state.versions.get(state.head.hash);
+    if (head && comesOnTop) {
+      const message = number ? textOf(work, number) : 'Files from the server';
+      const { hash } = addVersion(work.store, state, top.tree, message, { ground: top.ground });
+      if (number) noteExchange(work.server, work.client.name, hash, number, 'sync');
+    } else if (current && top.ground !== next.ground) {
+      setGround(current, top.ground, groundOf(state, state.versions.get(current.parent)));
+      writeVersion(work.store, current);
+    }
+    state.stage = nextStage === topFolders(state).head ? null : nextStage;
+  };
+}
+
+/** The current version with what lies on disk now: its own changes are there only where somebody has kept them. */
+function onTop(
+  trees: Trees,
+  next: Layers,
+  { coming, kept, isTracked }: Arriving,
+): { replaced: readonly Edit[]; top: Layers } {
+  const fileIn = (path: string): Item | undefined => trees.reader.file(next.tree, path);
+  const replaced = coming.filter(
+    (edit) => !kept.has(edit[0]) && isTracked(edit) && !sameContent(fileIn(edit[0]), edit[1]),
+  );
+  // Whoever keeps a file as it was saved has seen what the server has: it counts as made of that.
+  const over = coming.filter(([path]) => kept.has(path) && kept.get(path) === (fileIn(path)?.hash ?? ''));
+  const ground = trees.edit(trees.edit(next.ground, replaced), over);
+  return { replaced, top: { tree: trees.edit(next.tree, replaced), ground } };
+}
+
+/** Lets all versions take in what they have not changed themselves, and the first one show the state of the server. */
+function takeInBelow(
+  work: Work,
+  state: State,
+  trees: Trees,
+  { versions, given, number }: Pick<Arriving, 'versions'> & { given: string; number: number },
+): Settle {
+  const root = rootOf(state);
+  const showsServer = root && !isEdited(trees, state, root);
+  const settle = follow(work.store, state, trees, given);
+  return async () => {
+    await settle();
+    if (versions !== 'same' || !root) found(work, state, { root: showsServer ? root : undefined, number, given });
+  };
+}
+
+/** Has the first version show the state of the server: the one that did so already, or a new one below all others. */
+function found(
+  work: Work,
+  state: State,
+  { root, number, given }: { root: Version | undefined; number: number; given: string },
+): void {
+  const { server, client, store } = work;
+  const before = root && syncedAt(server, client.name, root.hash);
+  if (root && before === (number || undefined)) return;
+  const text = number ? textOf(work, number) : '';
+  // A name that somebody gave it counts.
+  const isNamed = root?.message && root.message !== (before && textOf(work, before));
+  const version = root
+    ? renewFoundation(state, root, isNamed ? root.message : text)
+    : layFoundation(state, text, given);
+  writeVersion(store, version);
+  if (number) noteExchange(server, client.name, version.hash, number, 'sync');
+}
+
+/** The newest changelist up to this one that has files in the client workspace; 0 for none. */
+function newestHere({ server, view }: Work, change: number): number {
+  const [newest] = submittedChangelists(server, view.rangesBelow(''), { from: change, limit: 1 });
+  return newest?.number ?? 0;
+}

@@ -1,0 +1,110 @@
+import { withLock } from '../database.ts';
+import { Failure } from '../failure.ts';
+import { setComplete } from '../server/clients.ts';
+import { isExecutable, isLink } from '../server/file-type.ts';
+import { findHad, hadBelow, noteHad } from '../server/have.ts';
+import { findOpen, putOpen } from '../server/opened.ts';
+import { isDeleted, revisionsAt, type Revision } from '../server/revisions.ts';
+import { isSafePath } from '../server/view.ts';
+import { groundOf, groundsOf, inOrder, setGround } from '../store/ground.ts';
+import type { State } from '../store/state.ts';
+import { differences, type Edit, type Item, type TreeReader } from '../store/tree.ts';
+import { writeVersion } from '../store/version-files.ts';
+import { allGiven, itemOf } from './bringing.ts';
+import { Trees } from './layers.ts';
+import type { Work } from './work.ts';
+
+/**
+ * Tells the server which revisions lie in the folder now. `told` is what it was told last; nothing when it has never heard of
+ * these files, or of this client workspace.
+ */
+export async function tell(work: Work, state: State, told: string | undefined): Promise<void> {
+  const { server, client, store, view } = work;
+  const trees = new Trees(store.folder);
+  const { reader } = trees;
+  const given = state.given!;
+  const head = state.versions.get(state.head.hash);
+  const moved = new Set(pathsBetween(reader, lastTold(work, trees, told), given));
+  const own = pathsBetween(reader, groundOf(state, head), head?.tree ?? '');
+  const files: { local: string; path: string; rev: number }[] = [];
+  const edits: Edit[] = [];
+  const foreign: Edit[] = [];
+  let { complete } = client;
+  for (const path of new Set([...moved, ...own])) {
+    const local = work.fromStore(path);
+    const depot = isSafePath(local) ? view.toDepot(local) : undefined;
+    if (depot === undefined) continue;
+    const revisions = revisionsAt(server, [depot]);
+    const from = reader.file(given, path);
+    const revision = standsFor(revisions, from, head && reader.file(head.tree, path));
+    const had = findHad(server, client.name, local);
+    // A file of another stream is as good as one of this, as long as it is the same.
+    if (!revision && had && had.path !== depot && had.hash === from?.hash) continue;
+    if (from && !revisions.length) foreign.push([path, undefined]);
+    if (revision?.hash !== from?.hash) edits.push([path, revision && itemOf(revision)]);
+    if (had ? had.path === depot && had.rev === revision?.rev : !revision) continue;
+    files.push({ local, path: depot, rev: revision?.rev ?? 0 });
+    const newest = revisions.at(-1);
+    if (newest && newest !== revision) complete = Math.min(complete, newest.change - 1);
+  }
+  state.given = trees.edit(given, edits);
+  const settle = disown(work, state, trees, foreign);
+  await trees.writer.settle();
+  settle();
+  withLock(server.db, () => {
+    noteHad(server, client.name, files);
+    setComplete(work, Math.max(0, complete));
+    for (const { local, path, rev } of files) {
+      const open = findOpen(server, client.name, path);
+      if (open?.rev && rev && moved.has(work.inStore(local))) putOpen(server, { ...open, rev });
+    }
+  });
+}
+
+const pathsBetween = (reader: TreeReader, from: string, to: string): string[] =>
+  Array.from(differences(reader, from, to), ({ path }) => path);
+
+/** The top folder that the server was told of last. Where it has been cleared away, the server's own list says the same. */
+function lastTold(work: Work, trees: Trees, told: string | undefined): string {
+  try {
+    if (told) trees.reader.items(told);
+    if (told !== undefined) return told;
+  } catch (error) {
+    if (!(error instanceof Failure)) throw error;
+  }
+  return trees.edit('', allGiven(work, hadBelow(work.server, work.client.name, work.scope).values()));
+}
+
+/** Files that another server has given belong to the versions alone from now on. */
+function disown({ store }: Work, state: State, trees: Trees, files: readonly Edit[]): () => void {
+  if (!files.length) return () => {};
+  const before = groundsOf(state);
+  const now = new Map<string, string>();
+  for (const version of inOrder(state)) {
+    now.set(version.hash, trees.edit(before.get(version.hash)!, files));
+    setGround(version, now.get(version.hash)!, now.get(version.parent) ?? '');
+  }
+  return () => {
+    for (const version of state.versions) writeVersion(store, version);
+  };
+}
+
+/**
+ * The revision that a file stands for: the one that its content was made of, or the later one that it has become. The same
+ * content may have been submitted more than once; then the last time counts.
+ */
+function standsFor(
+  revisions: readonly Revision[],
+  from: Item | undefined,
+  own: Item | undefined,
+): Revision | undefined {
+  const holds = (item: Item) => (each: Revision) =>
+    !isDeleted(each) &&
+    each.hash === item.hash &&
+    isLink(each.type) === (item.type === 'L') &&
+    (process.platform === 'win32' || isExecutable(each.type) === Boolean(item.executable));
+  const made = from && revisions.findLast(holds(from));
+  const isLater = ({ rev }: Revision): boolean => rev > (made?.rev ?? 0);
+  if (own) return revisions.findLast((each) => isLater(each) && holds(own)(each)) ?? made;
+  return revisions.some((each) => isDeleted(each) && isLater(each)) ? undefined : made;
+}

@@ -1,0 +1,38 @@
+import { digestOf } from '../store/digest.ts';
+import { hasContent } from '../store/objects.ts';
+import { readIgnoreFile, Rules } from '../store/rules.ts';
+import type { State, Store } from '../store/state.ts';
+import { TreeReader, type Edit } from '../store/tree.ts';
+import { supply } from './bringing.ts';
+import type { Work } from './work.ts';
+
+// Versions name all files of the server, but the store has only the contents of those that are tracked: the others may not
+// fit on the disk twice.
+
+const rulesOf = ({ root }: Store, { tracked }: State): string =>
+  digestOf(JSON.stringify([tracked, readIgnoreFile(root)]));
+
+/** Whether nobody has begun to track anything since the store got its contents. */
+export const hasTracked = (store: Store, state: State): boolean => state.supplied === rulesOf(store, state);
+
+/** Gives the store the contents that its versions name and that somebody has begun to track. */
+export async function supplyTracked(work: Work, state: State): Promise<void> {
+  const { store } = work;
+  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  const reader = new TreeReader(store.folder);
+  const needed = new Map<string, Edit>();
+  const seen = new Set<string>();
+  const look = (folder: string, at: string): void => {
+    if (!folder || seen.has(`${at} ${folder}`)) return;
+    seen.add(`${at} ${folder}`);
+    for (const [name, item] of reader.items(folder)) {
+      const path = at + name;
+      if (item.type === 'D') look(item.hash, `${path}/`);
+      else if (!needed.has(item.hash) && rules.covers(path) && !hasContent(store.folder, item))
+        needed.set(item.hash, [path, item]);
+    }
+  };
+  for (const { tree } of state.versions) look(tree, '');
+  await supply(work, [...needed.values()]);
+  state.supplied = rulesOf(store, state);
+}
