@@ -126,6 +126,7 @@ interface UnshelveOptions extends InWorkdir {
   /** The stream that the shelf was made in. */
   stream?: string;
   noAutoStream?: boolean;
+  dryRun?: boolean;
 }
 
 export async function cmdUnshelve(
@@ -133,7 +134,7 @@ export async function cmdUnshelve(
 ): Promise<ProtoCmdUnshelveChangelist> {
   const args = command`unshelve ${options.cl} --format proto --workdir ${options.workdir}
     ${flag('--force', options.force)} ${option('--into', options.into)} ${option('--stream', options.stream)}
-    ${flag('--no-auto-stream', options.noAutoStream)} ${pathArgs(options.files)}`;
+    ${flag('--no-auto-stream', options.noAutoStream)} ${flag('--preview', options.dryRun)} ${pathArgs(options.files)}`;
   return runCommand(ProtoCmdUnshelveChangelist, args);
 }
 
@@ -143,7 +144,7 @@ export async function cmdUnshelveToExperiment(
 ): Promise<ProtoCmdUnshelveToExperiment> {
   const args = command`unshelve ${options.cl} --format proto --workdir ${options.workdir} --experiment
     ${nameArg(options.name ?? '')} ${flag('--force', options.force)} ${option('--stream', options.stream)}
-    ${flag('--no-auto-stream', options.noAutoStream)}`;
+    ${flag('--no-auto-stream', options.noAutoStream)} ${flag('--preview', options.dryRun)}`;
   return runCommand(ProtoCmdUnshelveToExperiment, args);
 }
 

@@ -111,10 +111,10 @@ export async function cmdCopyStream(
 }
 
 export async function cmdSwitchStream(
-  options: InWorkdir & ConnectionOptions & { stream: string },
+  options: InWorkdir & ConnectionOptions & { stream: string; dryRun?: boolean },
 ): Promise<ProtoCmdSwitchStream> {
   const args = command`switch stream ${options.stream} --format proto --workdir ${options.workdir}
-    ${buildConnectionArgs(options)}`;
+    ${flag('--preview', options.dryRun)} ${buildConnectionArgs(options)}`;
   return runCommand(ProtoCmdSwitchStream, args);
 }
 

@@ -13,6 +13,11 @@ interface ExperimentOptions extends InWorkdir {
   name: string;
 }
 
+interface MergeOptions extends ExperimentOptions {
+  /** Takes changes that are in no version as if they were saved. */
+  unsaved?: boolean;
+}
+
 /** The member `body` of a reply in JSON. */
 export function readJsonBody(text: string): unknown {
   return (JSON.parse(text) as { body?: unknown } | null)?.body;
@@ -23,10 +28,11 @@ export async function cmdListExperiments({ workdir }: InWorkdir): Promise<ProtoC
 }
 
 export async function cmdCreateExperiment(
-  options: ExperimentOptions & { description?: string; target?: string },
+  options: ExperimentOptions & { description?: string; target?: string; dryRun?: boolean },
 ): Promise<ProtoCmdCreateExperiment> {
   const args = command`create experiment ${nameArg(options.name)} --format proto --workdir ${options.workdir}
-    ${option('--description', options.description)} ${option('--target', options.target)}`;
+    ${option('--description', options.description)} ${option('--target', options.target)}
+    ${flag('--preview', options.dryRun)}`;
   return runCommand(ProtoCmdCreateExperiment, args);
 }
 
@@ -35,9 +41,10 @@ export async function cmdUseExperiment({
   workdir,
   name,
   mode,
-}: InWorkdir & { name?: string; mode?: string }): Promise<ProtoCmdRestoreVersion> {
+  dryRun,
+}: InWorkdir & { name?: string; mode?: string; dryRun?: boolean }): Promise<ProtoCmdRestoreVersion> {
   const args = command`use experiment ${optional(name).map(nameArg)} --format proto --workdir ${workdir}
-    ${option('--mode', mode)}`;
+    ${option('--mode', mode)} ${flag('--preview', dryRun)}`;
   return runCommand(ProtoCmdRestoreVersion, args);
 }
 
@@ -113,8 +120,9 @@ export interface ExperimentConflicts {
   experimentOnly: unknown[];
 }
 
-export async function cmdListExperimentConflicts({ workdir, name }: ExperimentOptions): Promise<ExperimentConflicts> {
-  const args = command`list conflicts experiment ${nameArg(name)} --workdir ${workdir}`;
+export async function cmdListExperimentConflicts(options: MergeOptions): Promise<ExperimentConflicts> {
+  const args = command`list conflicts experiment ${nameArg(options.name)} --workdir ${options.workdir}
+    ${flag('--unsaved', options.unsaved)}`;
   const body = readJsonBody(await runCommand('json', args)) as {
     conflicts?: Record<string, ExperimentConflictEntry> | ExperimentConflictEntry[] | null;
     mainOnly?: unknown[] | null;
@@ -139,12 +147,16 @@ export async function cmdResolveExperiment({
   name,
   paths,
   keep,
-}: ExperimentOptions & { paths: string[]; keep: string }): Promise<unknown> {
+  unsaved,
+}: MergeOptions & { paths: string[]; keep: string }): Promise<unknown> {
   const side = keep === 'main' ? '--mine' : '--theirs';
-  const args = command`resolve experiment ${nameArg(name)} ${pathArgs(paths)} --workdir ${workdir} ${side}`;
+  const args = command`resolve experiment ${nameArg(name)} ${pathArgs(paths)} --workdir ${workdir} ${side}
+    ${flag('--unsaved', unsaved)}`;
   return readJsonBody(await runCommand('json', args));
 }
 
-export async function cmdMergeExperiment({ workdir, name }: ExperimentOptions): Promise<unknown> {
-  return readJsonBody(await runCommand('json', command`copy experiment ${nameArg(name)} --merge --workdir ${workdir}`));
+export async function cmdMergeExperiment(options: MergeOptions & { dryRun?: boolean }): Promise<unknown> {
+  const args = command`copy experiment ${nameArg(options.name)} --merge --workdir ${options.workdir}
+    ${flag('--preview', options.dryRun)} ${flag('--unsaved', options.unsaved)}`;
+  return readJsonBody(await runCommand('json', args));
 }

@@ -207,8 +207,18 @@ export class ChangelistsService {
       return null;
     }
     const cl = created.getChangelist();
-    const result = await this.moveFiles(workdir, cl, files);
-    return result && { cl, result };
+    let result: ProtoCmdUpdateChangelist | null = null;
+    try {
+      result = await this.moveFiles(workdir, cl, files);
+      return result && { cl, result };
+    } finally {
+      if (!result) await this.dropUnusedChangelist(workdir, cl);
+    }
+  }
+
+  /** Takes back a changelist that was made for something that hasn't happened. The server lets none go that has files. */
+  async dropUnusedChangelist(workdir: string, cl: string): Promise<void> {
+    await this.removeChangelist(workdir, [cl]).catch(() => null);
   }
 
   async updateChangelistDescription(

@@ -102,6 +102,16 @@ export class ShelvingService {
     );
   }
 
+  /** Tells which files would come, or why none can. Changes nothing. */
+  tryUnshelve(workdir: string, cl: string, wishes: UnshelveWishes = {}): Promise<ProtoCmdUnshelveChangelist> {
+    return this.run(workdir, () => cmdUnshelve({ workdir, cl, ...wishes, dryRun: true }));
+  }
+
+  /** Fails when a shelf can't become an experiment, even once nothing is unsaved. Changes nothing. */
+  tryUnshelveToExperiment(workdir: string, cl: string): Promise<unknown> {
+    return this.run(workdir, () => cmdUnshelveToExperiment({ workdir, cl, dryRun: true }));
+  }
+
   /** Without a name the back end finds one. */
   unshelveToExperiment(
     workdir: string,

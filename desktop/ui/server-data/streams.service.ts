@@ -188,6 +188,11 @@ export class XQStreamService {
     return this.operate(workdir, this.startSwitch, this.finishSwitch, () => cmdSwitchStream({ workdir, stream }));
   }
 
+  /** Says whether the workspace is on that stream already; fails when it can't go there. Changes nothing. */
+  async trySwitchStream(workdir: string, stream: string): Promise<boolean> {
+    return (await this.run(workdir, () => cmdSwitchStream({ workdir, stream, dryRun: true }))).getAlreadyonstream();
+  }
+
   revertStreamSpec(workdir: string, changelist: string): Promise<ProtoCmdRelease> {
     return this.run(workdir, () => cmdRevertStreamSpec({ workdir, changelist }));
   }

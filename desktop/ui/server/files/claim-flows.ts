@@ -40,15 +40,17 @@ export class ClaimFlows {
       return true;
     }
 
+    let getsLatest = false;
     if (facts.outdatedCount) {
       const answer = await this.decisionBroker.decide(buildOutdatedRevisionGate(facts, phrases));
       if (!answer) return this.stopCheckout(CheckoutResult.Cancelled);
-      const title = `Getting latest for ${phrases.determined}`;
-      if (answer === GET_LATEST && !(await this.syncRunner.fetchFiles(workdir, title, outdatedPaths(paths, records))))
-        return this.stopCheckout(CheckoutResult.Failed);
+      getsLatest = answer === GET_LATEST;
     }
     const mode = await this.decisionBroker.decide(buildClaimModeGate(facts, phrases));
     if (!mode) return this.stopCheckout(CheckoutResult.Cancelled);
+    const title = `Getting latest for ${phrases.determined}`;
+    if (getsLatest && !(await this.syncRunner.fetchFiles(workdir, title, outdatedPaths(paths, records))))
+      return this.stopCheckout(CheckoutResult.Failed);
     return this.checkOut(workdir, paths, changelist, mode === CLAIM_AND_LOCK);
   }
 

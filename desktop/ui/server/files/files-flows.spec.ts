@@ -144,8 +144,11 @@ it('fetches what is missing before it claims it', async () => {
   await TestBed.inject(XQSyncService).syncFiles(ann, ['crab.png'], { rev: '0', force: true });
   await files.requestAllFiles(ann, ['crab.png']);
   expect((await run('files.checkout', ann, ['crab.png'])).gate).toBe('files.checkout.outdated-revision');
-  const latest = { ...claim, 'files.checkout.outdated-revision': 'getLatest' };
-  expect((await run('files.checkout', ann, ['crab.png'], latest)).details).toEqual({ checkoutResult: 'clean' });
+  const latest = { 'files.checkout.outdated-revision': 'getLatest' };
+  expect((await run('files.checkout', ann, ['crab.png'], latest)).gate).toBe('files.checkout.claim-mode');
+  expect(existsSync(join(ann, 'crab.png'))).toBe(false);
+  const both = { ...claim, ...latest };
+  expect((await run('files.checkout', ann, ['crab.png'], both)).details).toEqual({ checkoutResult: 'clean' });
 });
 
 it('says what the server knows of files', async () => {

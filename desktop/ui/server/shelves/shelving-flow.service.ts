@@ -64,8 +64,10 @@ export class ShelvingUIFlowService {
     const parcel = answer.addToNewCl
       ? await this.moveToNewChangelist(workdir, changelist, found)
       : { changelist, files: paths };
-    const reply = parcel && (await this.shelve(workdir, parcel));
+    if (!parcel) return null;
+    const reply = await this.shelve(workdir, parcel);
     if (reply) await this.refreshFiles(workdir);
+    else if (answer.addToNewCl) await this.moveBack(workdir, parcel.changelist, changelist, found);
     return reply ?? null;
   }
 
@@ -79,25 +81,14 @@ export class ShelvingUIFlowService {
     const shelfCl = shelf.getChange();
     const shelved = await this.steps.answerOf(() => this.resolveShelvedFiles(workdir, shelfCl, paths));
     if (!shelved) return null;
-    const target = await this.unshelveSteps.chooseTarget(workdir, shelf, shelved);
-    if (!target) return null;
-    const shelvedPaths = shelved.map((file) => file.getDepotfile());
-    const choice = await this.unshelveSteps.settleOpenFiles(workdir, shelfCl, shelvedPaths);
-    if (choice === 'cancel') return null;
-
-    const into = target === DEFAULT_CHANGELIST ? undefined : target;
-    const wishes = { files: paths, force: true, into, noAutoStream: true };
-    const end = { target, reply: await this.unshelve(workdir, shelfCl, wishes) };
-    if (!end.reply) return null;
-    if (!end.reply.getFilesList().length && shelvedPaths.length) {
-      const retried = await this.unshelveSteps.promptSourceStreamAndRetry(workdir, shelfCl, shelvedPaths[0]!, paths);
-      if (retried === 'cancel') return null;
-      if (retried) Object.assign(end, { target: DEFAULT_CHANGELIST, reply: retried });
-    }
-    this.steps.inform(`Unshelved ${counted(end.reply.getFilesList().length, 'file')} from @${shelfCl}.`);
-    if (choice === 'resolve') await this.unshelveSteps.resolveConflicts(workdir, end.target);
+    const plan = await this.unshelveSteps.plan(workdir, shelf, shelved, paths);
+    const unshelved = plan && (await this.steps.answerOf(() => this.unshelveSteps.carryOut(workdir, shelfCl, plan)));
+    if (!unshelved) return null;
+    const { reply, target } = unshelved;
+    this.steps.inform(`Unshelved ${counted(reply.getFilesList().length, 'file')} from @${shelfCl}.`);
+    if (plan.choice === 'resolve') await this.unshelveSteps.resolveConflicts(workdir, target);
     await this.refreshFiles(workdir);
-    return end.reply;
+    return reply;
   }
 
   async unshelveToExperimentUIFlow(
@@ -105,7 +96,8 @@ export class ShelvingUIFlowService {
     shelf: ProtoXQChangesResponse,
   ): Promise<ProtoCmdUnshelveToExperiment | null> {
     if (!(await this.serverCalls.isSignedIn(workdir))) return null;
-    if (!(await this.experimentsUIFlowService.resolveDirtyStateForNewChildExperiment(workdir))) return null;
+    const carryOut = await this.experimentsUIFlowService.resolveDirtyStateForNewChildExperiment(workdir);
+    if (!carryOut) return null;
     const number = shelf.getChange();
     const answer = await openGenericModal(this.dialog, {
       title: `Unshelve @${number} to a new experiment?`,
@@ -113,7 +105,13 @@ export class ShelvingUIFlowService {
       actions: [{ id: 1, label: 'Unshelve to Experiment', buttonType: 'primary' }],
     });
     if (!answer?.proceed) return null;
-    const reply = await this.steps.answerOf(() => this.shelvingService.unshelveToExperiment(workdir, number));
+    const reply = await this.steps.answerOf(() =>
+      carryOut({
+        title: `Unshelving @${number} to a new experiment…`,
+        tryOut: () => this.shelvingService.tryUnshelveToExperiment(workdir, number),
+        act: () => this.shelvingService.unshelveToExperiment(workdir, number),
+      }),
+    );
     if (!reply) return null;
     this.steps.inform(`Created experiment "${reply.getExperimentname()}" from @${number}.`);
     this.diskNavigationService.refresh();
@@ -200,6 +198,13 @@ export class ShelvingUIFlowService {
     return { changelist: moved.cl, files: undefined };
   }
 
+  /** Nothing was shelved, so the files are where they were. */
+  private async moveBack(workdir: string, from: string, to: string, files: ProtoXQChangeFileResponse[]): Promise<void> {
+    const paths = files.map((file) => file.getDepotfile());
+    await this.steps.attempt(() => this.xqChangelistsService.moveOpenFileToPendingChangelist(workdir, to, paths));
+    await this.xqChangelistsService.dropUnusedChangelist(workdir, from);
+  }
+
   private async shelve(workdir: string, parcel: Parcel): Promise<ProtoCmdShelveChangelist | undefined> {
     const { changelist, files: paths } = parcel;
     try {
@@ -230,14 +235,6 @@ export class ShelvingUIFlowService {
     if (reply)
       this.steps.inform(`Replaced shelved files in @${changelist} (${counted(reply.getFilesList().length, 'file')}).`);
     return reply;
-  }
-
-  private async unshelve(
-    workdir: string,
-    shelfCl: string,
-    wishes: Parameters<ShelvingService['unshelveChangelist']>[2],
-  ): Promise<ProtoCmdUnshelveChangelist | undefined> {
-    return this.steps.answerOf(() => this.shelvingService.unshelveChangelist(workdir, shelfCl, wishes));
   }
 
   /** What was shelved or opened shows at once. A list that can't be read now is read with the next look at it. */

@@ -62,18 +62,18 @@ export class SwitchFlow {
   async switchUIFlow(workdir: string, stream: string): Promise<boolean> {
     if (hasRealChanges(this.ovkWorkspaceService.getStatusItems(workdir)))
       return this.streamSteps.refuse('Cannot switch streams with uncommitted changes in the workspace.');
-    const stopped = await this.settleLocalVersions(workdir);
-    if (stopped) return this.streamSteps.end(stopped);
+    const answer = await this.askAboutLocalVersions(workdir);
+    if ('stops' in answer) return this.streamSteps.end(answer.stops);
     const openCount = await this.countStillOpen(workdir);
     if (openCount)
       return this.streamSteps.refuse(`Cannot switch streams with ${openCount} open file(s) in the workspace.`);
 
     const end = { foundCount: 0, alreadyOnStream: false };
-    const wentWell = await this.steps.attemptLong('Reconciling files...', async () => {
+    const looked = await this.steps.attemptLong('Reconciling files...', async () => {
       end.foundCount = await this.findOfflineEdits(workdir);
-      if (!end.foundCount) end.alreadyOnStream = await this.repoint(workdir, stream);
+      if (!end.foundCount) end.alreadyOnStream = await this.xqStreamService.trySwitchStream(workdir, stream);
     });
-    if (!wentWell) return this.streamSteps.end(StreamResult.Failed);
+    if (!looked) return this.streamSteps.end(StreamResult.Failed);
     if (end.foundCount)
       return this.streamSteps.refuse(
         `After reconciling the workspace we found ${end.foundCount} file(s) with local changes. Please submit, shelve, or fully revert them to switch streams.`,
@@ -82,6 +82,11 @@ export class SwitchFlow {
       this.steps.inform(`Already on ${stream}.`);
       return this.streamSteps.end(StreamResult.AlreadyOnStream, { stream });
     }
+    // Only now is it sure that the versions don't go for nothing.
+    const isReady = !answer.squashes || (await this.squashVersions(workdir));
+    const title = `Switching to ${stream}...`;
+    if (!isReady || !(await this.steps.attemptLong(title, () => this.repoint(workdir, stream))))
+      return this.streamSteps.end(StreamResult.Failed);
     if (await this.offerSyncAfterSwitch(workdir, stream))
       return this.streamSteps.end(StreamResult.SwitchedAndSynced, { stream });
     this.steps.inform(`Switched to ${stream}.`);
@@ -102,27 +107,25 @@ export class SwitchFlow {
     });
   }
 
-  /** How the switch ends here; nothing when it goes on. */
-  private async settleLocalVersions(workdir: string): Promise<StreamResult | undefined> {
+  /** Asks what becomes of versions that the server doesn't have. */
+  private async askAboutLocalVersions(workdir: string): Promise<{ stops: StreamResult } | { squashes: boolean }> {
     const { length: count } = this.ovkWorkspaceService.getVersions(workdir);
-    if (count <= 1) return undefined;
+    if (count <= 1) return { squashes: false };
     if (!(await this.steps.attempt(() => this.experimentsService.requestExperiments(workdir))))
-      return StreamResult.Failed;
+      return { stops: StreamResult.Failed };
     const experiments = this.experimentsService.getExperiments(workdir)?.getContents().getExperimentsList() ?? [];
     const blocking = experiments
       .filter((experiment) => experiment.getId() !== MAIN_EXPERIMENT_ID)
       .map((experiment) => experiment.getLabel() || experiment.getName());
     const answer = await this.decisionBroker.decide(localVersionsGate(count, blocking));
-    if (!answer) return StreamResult.Cancelled;
-    if (answer !== SwitchMode.SquashAndSwitch) return undefined;
+    return answer ? { squashes: answer === SwitchMode.SquashAndSwitch } : { stops: StreamResult.Cancelled };
+  }
+
+  private async squashVersions(workdir: string): Promise<boolean> {
     const target = this.ovkWorkspaceService.getHead(workdir)?.hash;
-    if (!target) {
-      this.steps.refuse('Could not determine the head version to squash to.');
-      return StreamResult.Failed;
-    }
+    if (!target) return this.steps.refuse('Could not determine the head version to squash to.');
     const payload = { workdir, target, interaction: InteractionMode.PromptUser };
-    const squashed = await this.commandBus.dispatch(CommandId.WorkspaceSquashVersion, payload);
-    return squashed ? undefined : StreamResult.Failed;
+    return this.commandBus.dispatch(CommandId.WorkspaceSquashVersion, payload);
   }
 
   private countOpen(workdir: string): number {
@@ -147,15 +150,11 @@ export class SwitchFlow {
     return count;
   }
 
-  /** Says whether the workspace was on that stream already. */
-  private async repoint(workdir: string, stream: string): Promise<boolean> {
-    this.loadingOverlayService.setTitle(`Switching to ${stream}...`);
-    const reply = await this.xqStreamService.switchStream(workdir, stream);
-    if (reply.getAlreadyonstream()) return true;
+  private async repoint(workdir: string, stream: string): Promise<void> {
+    await this.xqStreamService.switchStream(workdir, stream);
     this.xqFilesService.clearFiles(workdir);
     this.loadingOverlayService.setTitle('Success. Fetching metadata...');
     await this.xqSyncService.requestSyncPreview(workdir);
-    return false;
   }
 
   /** For a sync that nothing was known of. */

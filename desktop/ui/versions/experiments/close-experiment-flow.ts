@@ -7,7 +7,7 @@ import {
   openExperimentMergeConflictsModal,
 } from './experiment-merge-conflicts-modal.component.ts';
 import { ExperimentSteps, type Stop } from './experiment-steps.ts';
-import { ExperimentSwitching } from './experiment-switching.ts';
+import { ExperimentSwitching, type SwitchDecision, type UnsavedChanges } from './experiment-switching.ts';
 import { type ExperimentMergeConflict, type ExperimentSide, ExperimentsService } from './experiments.service.ts';
 
 type Resolutions = ExperimentMergeConflictsResult['resolutions'];
@@ -26,7 +26,8 @@ export class CloseExperimentFlow {
   async closeExperimentUIFlow(workdir: string, name: string): Promise<boolean> {
     const key = 'experimentCloseResult';
     const label = this.experimentSteps.labelOf(workdir, name);
-    const stop = (await this.settleUnsavedChanges(workdir, name, label)) ?? (await this.merge(workdir, name, label));
+    const decision = await this.decideOnChanges(workdir, name, label);
+    const stop = 'stops' in decision ? decision.stops : await this.merge(workdir, name, label, decision);
     if (stop) return this.experimentSteps.end(key, stop);
     this.steps.inform(`Applied "${label}" to Main.`);
     this.experimentSteps.end(key, 'applied');
@@ -36,34 +37,42 @@ export class CloseExperimentFlow {
   }
 
   /** Those of a third experiment have no part in the merge, and are left alone. */
-  private async settleUnsavedChanges(workdir: string, name: string, label: string): Promise<Stop | undefined> {
+  private async decideOnChanges(workdir: string, name: string, label: string): Promise<SwitchDecision> {
+    const refusal = `Unable to apply "${label}" to Main until current changes are saved or reverted.`;
     const takesPart =
       this.experimentSteps.isMainActive(workdir) || this.experimentSteps.activeExperiment(workdir)?.getName() === name;
-    if (!takesPart) return undefined;
-    const refusal = `Unable to apply "${label}" to Main until current changes are saved or reverted.`;
-    const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
-    if ('stops' in decision) return decision.stops;
-    if (!decision.mode) return undefined;
-    const discard = () => this.switching.discardChanges(workdir);
-    const discarded = await this.steps.attempt(() => this.loadingOverlayService.cover('Discarding changes…', discard));
-    return discarded ? undefined : 'failed';
+    if (!takesPart) return { fate: 'none', decidedAt: Date.now(), refusal };
+    return this.switching.resolveSwitchDecision(workdir, { refusal });
   }
 
-  private async merge(workdir: string, name: string, label: string): Promise<Stop | undefined> {
+  private async merge(
+    workdir: string,
+    name: string,
+    label: string,
+    changes: UnsavedChanges,
+  ): Promise<Stop | undefined> {
     const { loadingOverlayService: overlay, experimentsService: experiments } = this;
-    let conflicts: readonly ExperimentMergeConflict[] = [];
-    const checked = await this.steps.attempt(() =>
-      overlay.cover(`Checking "${label}" for conflicts…`, async () => {
-        ({ conflicts } = await experiments.requestExperimentMergeConflicts(workdir, name));
-      }),
+    // What is going to be saved can be in conflict too.
+    const saves = changes.fate === 'save';
+    const found = await this.steps.answerOf(() =>
+      overlay.cover(`Checking "${label}" for conflicts…`, () =>
+        experiments.requestExperimentMergeConflicts(workdir, name, saves),
+      ),
     );
-    if (!checked) return 'failed';
-    const resolutions = await this.chooseSides(workdir, name, conflicts);
+    if (!found) return 'failed';
+    const resolutions = await this.chooseSides(workdir, name, found.conflicts);
     if (!resolutions) return 'cancelled';
     const merged = await this.steps.attempt(async () => {
       if (resolutions.size)
-        await overlay.cover(`Resolving conflicts for "${label}"…`, () => this.resolve(workdir, name, resolutions));
-      await overlay.cover(`Applying "${label}" to Main…`, () => experiments.applyExperimentMerge(workdir, name));
+        await overlay.cover(`Resolving conflicts for "${label}"…`, () =>
+          this.resolve(workdir, name, resolutions, saves),
+        );
+      await this.switching.carryOut(workdir, changes, {
+        title: `Applying "${label}" to Main…`,
+        tryOut: () => experiments.tryExperimentMerge(workdir, name, saves),
+        act: () => experiments.applyExperimentMerge(workdir, name),
+        hasWaited: resolutions.size > 0,
+      });
     });
     return merged ? undefined : 'failed';
   }
@@ -79,10 +88,10 @@ export class CloseExperimentFlow {
     return result?.cancelled ? undefined : result?.resolutions;
   }
 
-  private async resolve(workdir: string, name: string, resolutions: Resolutions): Promise<void> {
+  private async resolve(workdir: string, name: string, resolutions: Resolutions, saves: boolean): Promise<void> {
     for (const side of ['main', 'experiment'] satisfies ExperimentSide[]) {
       const paths = [...resolutions].filter(([, chosen]) => chosen === side).map(([path]) => path);
-      if (paths.length) await this.experimentsService.resolveExperimentMergeConflict(workdir, name, paths, side);
+      if (paths.length) await this.experimentsService.resolveExperimentMergeConflict(workdir, name, paths, side, saves);
     }
   }
 }

@@ -1,10 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import { DecisionBroker, FlowSteps, LoadingOverlayService } from '../../core/index.ts';
+import { DecisionBroker, FlowSteps } from '../../core/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { XQStorageUIFlowService } from '../storage/xq-storage-ui-flow.service.ts';
 import { applyGate, deleteGate, FinishAnswer, finishGate } from './experiment-gates.ts';
 import { ExperimentSteps } from './experiment-steps.ts';
-import { ExperimentSwitching, type SwitchDecision } from './experiment-switching.ts';
+import { type Deed, ExperimentSwitching, type SwitchDecision } from './experiment-switching.ts';
 import { ExperimentsService } from './experiments.service.ts';
 
 /** Deletes an experiment, or leaves it for Main, with its changes or without. */
@@ -14,7 +14,6 @@ export class EndExperimentFlows {
   private readonly experimentSteps = inject(ExperimentSteps);
   private readonly switching = inject(ExperimentSwitching);
   private readonly decisionBroker = inject(DecisionBroker);
-  private readonly loadingOverlayService = inject(LoadingOverlayService);
   private readonly telemetryService = inject(TelemetryService);
   private readonly experimentsService = inject(ExperimentsService);
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
@@ -43,19 +42,25 @@ export class EndExperimentFlows {
     const decision = await this.decideBeforeApply(workdir, label);
     if ('stops' in decision) return this.experimentSteps.end(key, decision.stops);
 
-    const { loadingOverlayService: overlay } = this;
-    const applied = await this.steps.attempt(async () => {
-      await overlay.cover('Switching to Main…', () =>
-        this.switching.switchExperiment(workdir, undefined, decision.mode),
-      );
-      await overlay.cover(`Applying "${label}" to Main…`, () => this.experimentsService.copyExperiment(workdir, name));
-    });
+    const applied = await this.steps.attempt(() =>
+      this.switching.carryOut(workdir, decision, this.goToMainWith(workdir, name, label)),
+    );
     if (!applied) return this.experimentSteps.endBroken(key, workdir);
     this.steps.inform(`Applied "${label}" to Main.`);
     this.experimentSteps.end(key, 'applied');
     this.telemetryService.experimentAppliedToMain();
     await this.experimentSteps.catchUp(workdir);
     return true;
+  }
+
+  private goToMainWith(workdir: string, name: string, label: string): Deed {
+    const { experimentsService: experiments } = this;
+    return {
+      title: `Applying "${label}" to Main…`,
+      goTo: { name: undefined },
+      tryOut: (saves) => experiments.tryExperimentMerge(workdir, name, saves),
+      act: () => experiments.copyExperiment(workdir, name),
+    };
   }
 
   private decideBeforeApply(workdir: string, label: string): Promise<SwitchDecision> {
@@ -70,18 +75,14 @@ export class EndExperimentFlows {
     const refusal = `Unable to switch away from "${label}" until current changes are saved or reverted.`;
     const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
     if ('stops' in decision) return this.experimentSteps.end(key, decision.stops);
-    const decidedAt = Date.now();
     const answer = await this.decisionBroker.decide(finishGate(label));
     if (!answer) return this.experimentSteps.end(key, 'cancelled');
 
     const applies = answer === FinishAnswer.Apply;
-    const title = applies ? `Applying "${label}" to Main…` : 'Switching to Main…';
-    const finish = async (): Promise<void> => {
-      if (decision.mode) await this.switching.checkNothingNewer(workdir, decidedAt);
-      await this.switching.switchExperiment(workdir, undefined, decision.mode);
-      if (applies) await this.experimentsService.copyExperiment(workdir, name);
-    };
-    if (!(await this.steps.attempt(() => this.loadingOverlayService.cover(title, finish))))
+    const deed: Deed = applies
+      ? this.goToMainWith(workdir, name, label)
+      : { title: 'Switching to Main…', goTo: { name: undefined } };
+    if (!(await this.steps.attempt(() => this.switching.carryOut(workdir, decision, { ...deed, hasWaited: true }))))
       return this.experimentSteps.endBroken(key, workdir);
     this.steps.inform(applies ? `Applied "${label}" to Main and switched.` : 'Switched to Main.');
     this.experimentSteps.end(key, 'finished');

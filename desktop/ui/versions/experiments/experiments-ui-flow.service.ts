@@ -7,7 +7,7 @@ import { EndExperimentFlows } from './end-experiment-flows.ts';
 import { ExperimentChangelistFlows } from './experiment-changelist-flows.ts';
 import { beginningCommands, changelistCommands, endingCommands, readingCommands } from './experiment-commands.ts';
 import { ExperimentReadFlows } from './experiment-read-flows.ts';
-import { ExperimentSwitching } from './experiment-switching.ts';
+import { type Deed, ExperimentSwitching } from './experiment-switching.ts';
 import { OpenExperimentFlow } from './open-experiment-flow.ts';
 
 /** Brings the commands of experiments. Each runs one flow, which asks, acts and tells how it went by itself. */
@@ -29,12 +29,16 @@ export class ExperimentsUIFlowService implements CommandContributor {
     for (const registered of this.commands) commandBus.register(...registered);
   }
 
-  /** Clears the way for an experiment that something else is about to begin. False when that must not go on. */
-  async resolveDirtyStateForNewChildExperiment(workdir: string): Promise<boolean> {
+  /**
+   * Asks what becomes of unsaved changes before something else begins an experiment. Answers with what clears the way and
+   * does that, once nothing is left to ask; with nothing when it must not go on.
+   */
+  async resolveDirtyStateForNewChildExperiment(
+    workdir: string,
+  ): Promise<(<T>(deed: Deed<T>) => Promise<T | undefined>) | undefined> {
     const refusal = 'Unable to proceed until current changes are saved or reverted.';
     const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
-    if ('stops' in decision) return false;
-    if (decision.mode) await this.switching.discardChanges(workdir);
-    return true;
+    if ('stops' in decision) return undefined;
+    return (deed) => this.switching.carryOut(workdir, decision, { ...deed, hasWaited: true });
   }
 }

@@ -139,6 +139,21 @@ export class ExperimentsService {
     );
   }
 
+  /** Fails when an experiment can't get this name. Like the other trials it changes nothing. */
+  tryCreateExperiment(workdir: string, name: string): Promise<unknown> {
+    return this.serverCalls.run(workdir, () => cmdCreateExperiment({ workdir, name, dryRun: true }));
+  }
+
+  /** Fails when the files can't be brought to an experiment, even once nothing is unsaved. */
+  tryUseExperiment(workdir: string, name?: string): Promise<unknown> {
+    return this.serverCalls.run(workdir, () => cmdUseExperiment({ workdir, name, dryRun: true }));
+  }
+
+  /** Fails when Main can't take an experiment over: as it is, or as it will be once the unsaved changes are saved. */
+  tryExperimentMerge(workdir: string, name: string, unsaved: boolean): Promise<unknown> {
+    return this.serverCalls.run(workdir, () => cmdMergeExperiment({ workdir, name, unsaved, dryRun: true }));
+  }
+
   updateExperiment(workdir: string, name: string, changes: ExperimentChanges): Promise<void> {
     return this.end(this.onUpdateExperimentEnd$, workdir, name, () =>
       this.changing(workdir, () => cmdUpdateExperiment({ workdir, name, ...changes })),
@@ -181,9 +196,15 @@ export class ExperimentsService {
     return this._diffs.get(diffCacheKey(workdir, name));
   }
 
-  /** Finds the files that Main and the experiment have both changed. */
-  async requestExperimentMergeConflicts(workdir: string, name: string): Promise<ExperimentMergeClassification> {
-    const classification = await this.serverCalls.run(workdir, () => cmdListExperimentConflicts({ workdir, name }));
+  /** Finds the files that Main and the experiment have both changed, unsaved changes included when they will be saved. */
+  async requestExperimentMergeConflicts(
+    workdir: string,
+    name: string,
+    unsaved = false,
+  ): Promise<ExperimentMergeClassification> {
+    const classification = await this.serverCalls.run(workdir, () =>
+      cmdListExperimentConflicts({ workdir, name, unsaved }),
+    );
     this._mergeConflicts.set(diffCacheKey(workdir, name), classification);
     tell(this.onLoadExperimentMergeConflicts$, new WorkdirValue(workdir, { name, classification }));
     return classification;
@@ -199,9 +220,10 @@ export class ExperimentsService {
     name: string,
     paths: string[],
     keep: ExperimentSide,
+    unsaved = false,
   ): Promise<unknown> {
     return this.end(this.onResolveExperimentMergeConflictEnd$, workdir, name, () =>
-      this.exclusive(workdir, () => cmdResolveExperiment({ workdir, name, paths, keep })),
+      this.exclusive(workdir, () => cmdResolveExperiment({ workdir, name, paths, keep, unsaved })),
     );
   }
 

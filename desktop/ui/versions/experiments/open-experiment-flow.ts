@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { FlowSteps, LoadingOverlayService } from '../../core/index.ts';
+import { FlowSteps } from '../../core/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { ExperimentSteps } from './experiment-steps.ts';
 import { ExperimentSwitching } from './experiment-switching.ts';
@@ -10,7 +10,6 @@ export class OpenExperimentFlow {
   private readonly steps = inject(FlowSteps);
   private readonly experimentSteps = inject(ExperimentSteps);
   private readonly switching = inject(ExperimentSwitching);
-  private readonly loadingOverlayService = inject(LoadingOverlayService);
   private readonly telemetryService = inject(TelemetryService);
 
   async openExperimentUIFlow(workdir: string, name?: string): Promise<boolean> {
@@ -21,7 +20,7 @@ export class OpenExperimentFlow {
 
     const title = name ? `Switching to experiment "${name}"…` : 'Switching to Main…';
     const switched = await this.steps.attempt(() =>
-      this.loadingOverlayService.cover(title, () => this.switching.switchExperiment(workdir, name, decision.mode)),
+      this.switching.carryOut(workdir, decision, { title, goTo: { name } }),
     );
     if (!switched) return this.experimentSteps.endBroken(key, workdir);
 

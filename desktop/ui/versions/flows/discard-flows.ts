@@ -54,15 +54,32 @@ export class DiscardFlows {
       const item = items.get(path);
       return item !== undefined && isStatusNew(item);
     };
-    const tracked = paths.filter((path) => !isAdded(path));
-    const added = paths.filter(isAdded);
-    const restored = !tracked.length || (await this.restoreFilesAtHEADVersionUIFlow(workdir, tracked));
-    const removed = !added.length || (await this.deleteOrExcludeItemsUIFlow(workdir, added));
+    return this.discard(
+      workdir,
+      paths.filter((path) => !isAdded(path)),
+      paths.filter(isAdded),
+    );
+  }
+
+  restoreFilesAtHEADVersionUIFlow(workdir: string, paths: string[]): Promise<boolean> {
+    return this.discard(workdir, paths, []);
+  }
+
+  deleteOrExcludeItemsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
+    return this.discard(workdir, [], paths);
+  }
+
+  /** Files of both kinds take two questions. Whoever cancels one keeps everything. */
+  private async discard(workdir: string, tracked: string[], added: string[]): Promise<boolean> {
+    if (tracked.length && !(await this.decisionBroker.decide(discardFilesGate(tracked)))) return this.end(Cancelled);
+    const choice = added.length ? await this.decisionBroker.decide(discardAddedFilesGate(added)) : undefined;
+    if (added.length && !choice) return this.end(Cancelled);
+    const restored = !tracked.length || (await this.restoreFiles(workdir, tracked));
+    const removed = !added.length || (await this.removeAddedFiles(workdir, added, choice === 'deleteFile'));
     return restored && removed;
   }
 
-  async restoreFilesAtHEADVersionUIFlow(workdir: string, paths: string[]): Promise<boolean> {
-    if (!(await this.decisionBroker.decide(discardFilesGate(paths)))) return this.end(Cancelled);
+  private async restoreFiles(workdir: string, paths: string[]): Promise<boolean> {
     this.reportPaths(paths);
     const restored = await this.steps.attempt(async () => {
       for (const path of paths) await this.ovkWorkspaceService.restoreItem(workdir, 'HEAD', path);
@@ -72,11 +89,9 @@ export class DiscardFlows {
     return this.end(restored ? Discarded : Failed);
   }
 
-  async deleteOrExcludeItemsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
-    const choice = await this.decisionBroker.decide(discardAddedFilesGate(paths));
-    if (!choice) return this.end(Cancelled);
+  private async removeAddedFiles(workdir: string, paths: string[], deletes: boolean): Promise<boolean> {
     this.reportPaths(paths);
-    if (choice === 'deleteFile') {
+    if (deletes) {
       let failed = false;
       for (const path of paths)
         if (!(await this.systemServiceUiFlow.moveItemToTrashUIFlow(joinPath(workdir, path)))) failed = true;
