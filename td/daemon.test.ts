@@ -63,7 +63,7 @@ test('requests are answered as windows expect', async () => {
 
   const shown = await ask(`url=${photo}&isDir=0&t=17`);
   const { width, height } = await sharp(shown.bytes).metadata();
-  assert.deepEqual([width, height, shown.type, shown.origin], [512, 171, 'image/jpeg', undefined]);
+  assert.deepEqual([width, height, shown.type, shown.origin], [512, 171, 'image/jpeg', '*']);
   assert.match(shown.keep!, /max-age=\d{7,}/);
   assert.equal((await ask(`url=${photo}&isDir=0&t=0`)).keep, 'no-store');
   assert.equal((await sharp((await ask(`url=${photo}&maxSize=16`)).bytes).metadata()).width, 16);
@@ -86,6 +86,8 @@ test('requests are answered as windows expect', async () => {
 
   const cases: [query: string, status: number, headers?: Record<string, string>][] = [
     [`${url('broken.png')}&isDir=0&t=1`, 200],
+    // Somebody wants to look closely, and is told that there is nothing to see.
+    [`${url('broken.png')}&maxSize=2048`, 404],
     [`${url('missing.png')}&isDir=0&t=1`, 404],
     ['isDir=0&t=1', 400],
     ['url=relative.png', 400],

@@ -25,7 +25,7 @@ test('no picture is drawn twice, and none is shown for a file that has changed',
   const start = (): Pictures => new Pictures({ pool, cache, folderPicture: '' });
   const pictures = start();
   const text = async (from: Pictures, path: string): Promise<string> =>
-    Buffer.from((await from.find(path, 512)).bytes).toString();
+    Buffer.from((await from.find(path, 512))!.bytes).toString();
 
   const untilKept = async (count: number): Promise<void> => {
     const names = (): string[] => (existsSync(join(folder, 'cache')) ? readdirSync(join(folder, 'cache')) : []);

@@ -8,7 +8,6 @@ import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
 /** Changes when the same file is drawn differently than before. */
 const drawingVersion = 3;
 const largestSheet = 512;
-const smallSheet = 160;
 const mostFailures = 10_000;
 
 export interface Answer {
@@ -22,7 +21,7 @@ export class Pictures {
   readonly #pool: Pick<DrawingPool, 'drawFile' | 'drawTypeIcon'>;
   readonly #cache: DiskCache;
   readonly #folderPicture: string;
-  readonly #running = new Map<string, Promise<Answer>>();
+  readonly #running = new Map<string, Promise<Answer | undefined>>();
   readonly #icons = new Map<string, Promise<Picture>>();
   readonly #failed = new Set<string>();
 
@@ -36,8 +35,11 @@ export class Pictures {
     this.#folderPicture = needs.folderPicture;
   }
 
-  /** Fails only for a path that leads nowhere. Contents of the version store come with the paths of their files. */
-  async find(path: string, edge: number, ownPath = path): Promise<Answer> {
+  /**
+   * Fails only for a path that leads nowhere, and finds nothing where a closer look would show nothing. Contents of the
+   * version store come with the paths of their files.
+   */
+  async find(path: string, edge: number, ownPath = path): Promise<Answer | undefined> {
     const facts = await stat(path);
     if (facts.isDirectory()) {
       const icon = await applicationIcon(path);
@@ -52,7 +54,7 @@ export class Pictures {
     return await work;
   }
 
-  async #ofFile(path: string, edge: number, ownPath: string, name: string): Promise<Answer> {
+  async #ofFile(path: string, edge: number, ownPath: string, name: string): Promise<Answer | undefined> {
     // A bad file would fail again: it is left alone until it changes or the daemon starts anew.
     if (this.#failed.has(name)) return await this.#typeIcon(ownPath, edge, false);
     const kept = await this.#cache.read(name);
@@ -70,9 +72,9 @@ export class Pictures {
     return { bytes: picture.bytes, isFinal: true };
   }
 
-  /** Whoever asks for more than a small picture wants to look closely, and on a sheet there is nothing more to see. */
-  async #typeIcon(path: string, wantedEdge: number, isFinal: boolean): Promise<Answer> {
-    const edge = wantedEdge > largestSheet ? smallSheet : wantedEdge;
+  /** The sheet that stands for a file. Whoever wants to look closely gets none: it would hide that nothing can be seen. */
+  async #typeIcon(path: string, edge: number, isFinal: boolean): Promise<Answer | undefined> {
+    if (edge > largestSheet) return undefined;
     const extension = extensionOf(path).slice(0, 12);
     const name = `${extension}/${edge}`;
     if (!this.#icons.has(name)) this.#icons.set(name, this.#pool.drawTypeIcon(extension, edge));

@@ -56,6 +56,8 @@ async function answer(
       'content-type': found.bytes[0] === 0xff ? 'image/jpeg' : 'image/png',
       'content-length': found.bytes.length,
       'cache-control': mayKeep ? `private, max-age=${year}, immutable` : 'no-store',
+      // Whoever knows the key may also count the colours of a picture.
+      'access-control-allow-origin': '*',
       'x-content-type-options': 'nosniff',
     })
     .end(found.bytes);
