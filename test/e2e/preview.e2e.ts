@@ -12,8 +12,8 @@ import { makeWorkspace } from './workspace.ts';
 
 const { path: ffmpeg } = createRequire(import.meta.url)('@ffmpeg-installer/ffmpeg') as { path: string };
 
-const picture = (background: string): Promise<Buffer> =>
-  sharp({ create: { width: 60, height: 40, channels: 3, background } })
+const picture = (background: string, width = 60): Promise<Buffer> =>
+  sharp({ create: { width, height: 40, channels: 3, background } })
     .png()
     .toBuffer();
 
@@ -92,12 +92,17 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     const place = await scrolled();
     await window.keyboard.press('Space');
     await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
-    await until(() => middleOf(preview.locator('.preview-image')), '100');
+    await until(() => middleOf(preview.locator('picture-view')), '100');
     const drawn = await preview.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
       const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
       return data.some((value) => value > 0);
     });
     assert.ok(drawn, 'the histogram');
+    for (const key of ['Space', 'End']) await window.keyboard.press(key);
+    assert.equal(await scrolled(), place, 'keys no longer mean the files behind the preview');
+    write('red.png', await picture('#0e0', 30));
+    await until(() => middleOf(preview.locator('picture-view')), '010');
+    await until(async () => (await facts(window))[0], 'Dimensions\n30 × 40 px');
 
     assert.equal(await select('notes.lua'), 'proceeded');
     await until(
@@ -117,9 +122,9 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await select('found.obj');
     const scene = preview.locator('three-viewer');
     await preview.getByRole('button', { name: 'Found red.png' }).waitFor();
-    await until(() => middleOf(scene), '100');
+    await until(() => middleOf(scene), '010');
     await preview.getByRole('button', { name: 'Normals' }).click();
-    await until(async () => (await middleOf(scene)) !== '100', true);
+    await until(async () => (await middleOf(scene)) !== '010', true);
     await select('lost.obj');
     await preview.getByRole('button', { name: 'Missing gone.png' }).waitFor();
     await preview.getByRole('button', { name: 'Shaded' }).click();
@@ -143,13 +148,59 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
 
     await window.getByText('Red sails').click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
-    await window.getByRole('dialog').getByRole('option').filter({ hasText: 'sail.svg' }).click({ button: 'right' });
+    const stored = window.getByRole('dialog').getByRole('option');
+    await stored.filter({ hasText: 'red.png' }).click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Preview' }).click();
-    await until(() => middleOf(preview.locator('.preview-image')), '100');
+    await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
+    await preview.getByRole('button', { name: 'Close preview' }).click();
+    await window.getByText('Red sails').click({ button: 'right' });
+    await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
+    await stored.filter({ hasText: 'sail.svg' }).click({ button: 'right' });
+    await window.getByRole('menuitem', { name: 'Preview' }).click();
+    await until(() => middleOf(preview.locator('picture-view')), '100');
     await preview.getByRole('button', { name: 'Close preview' }).click();
     await files.getByText('sail.svg').click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Preview' }).click();
-    await until(() => middleOf(preview.locator('.preview-image')), '010');
+    await until(() => middleOf(preview.locator('picture-view')), '010');
+  } finally {
+    await program.stop();
+    ship.remove();
+  }
+});
+
+/** A drawing inside another, which repeats a square ten times as often with each line. */
+function endlessDrawing(): string {
+  const lines = Array.from(
+    { length: 9 },
+    (_, line) => `<g id="l${line + 1}">${`<use href="#l${line}"/>`.repeat(10)}</g>`,
+  );
+  const inner = `<svg xmlns="http://www.w3.org/2000/svg"><rect id="l0" width="9" height="9"/>${lines.join('')}</svg>`;
+  const address = `data:image/svg+xml,${encodeURIComponent(inner)}`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><image width="9" height="9" href="${address}"/></svg>`;
+}
+
+test('a drawing that never ends costs its own view alone, also as the texture of a scene', async () => {
+  const ship = makeWorkspace({
+    'endless.svg': endlessDrawing(),
+    'ship.mtl': 'newmtl sail\nmap_Kd endless.svg\n',
+    'ship.obj': square('sail').replace('sail.mtl', 'ship.mtl'),
+  });
+  const env = { NODE_ENV: '', ORVIK_DEVTOOLS: 'off', XDG_CACHE_HOME: join(ship.folder, 'cache') };
+  const program = await startProgram({ folder: ship.folder, workspace: ship.workdir, env });
+  try {
+    const window = program.page;
+    const files = window.getByRole('grid', { name: 'Files' });
+    const isSaid = (): Promise<void> =>
+      window.locator('picture-view').getByText("This picture can't be shown.").waitFor();
+    await files.getByText('endless.svg').click();
+    await window.keyboard.press('Space');
+    await isSaid();
+    await window.keyboard.press('Escape');
+    await files.getByText('ship.obj').click();
+    await window.keyboard.press('Space');
+    await window.getByRole('button', { name: 'Found endless.svg' }).click();
+    await isSaid();
+    await window.getByRole('button', { name: '← Back to model' }).click();
   } finally {
     await program.stop();
     ship.remove();

@@ -85,9 +85,9 @@ export class PreviewService {
     return path && this.requestUrl(path, `isDir=${isDir ? 1 : 0}&t=${t}`, ownPath);
   }
 
-  /** A picture to look at closely, of a file that the window itself can't draw. */
-  getLargePictureHttpUrl(path: string, ownPath?: string, size = LARGE_PICTURE_SIZE): string {
-    return this.requestUrl(path, `maxSize=${size}`, ownPath);
+  /** A picture to look at closely, of a file that the window itself can't draw. It fails where there is nothing to see. */
+  getLargePictureHttpUrl(path: string, ownPath: string, { size = LARGE_PICTURE_SIZE, t = 0 } = {}): string {
+    return this.requestUrl(path, `maxSize=${size}&t=${t}`, ownPath);
   }
 
   /** The address once its picture has loaded; empty when there is none. */

@@ -16,6 +16,17 @@ export class TextEditor {
     this.widget = editor.create(element, { ...readingOptions, automaticLayout: true, model: this.model });
   }
 
+  focus(): void {
+    this.widget.focus();
+  }
+
+  /** Puts a new state of the text in place of the last one, and stays where the person reads. */
+  change(text: string): void {
+    const place = this.widget.saveViewState();
+    this.model.setValue(text);
+    this.widget.restoreViewState(place);
+  }
+
   dispose(): void {
     this.widget.dispose();
     this.model.dispose();

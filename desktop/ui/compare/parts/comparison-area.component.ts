@@ -105,11 +105,6 @@ export class ComparisonAreaComponent {
     });
   }
 
-  /** What is said below the picture stays. */
-  protected hide({ target }: Event): void {
-    (target as HTMLElement).hidden = true;
-  }
-
   private async showTexts(comparison: Comparison & { state: 'none' }): Promise<void> {
     try {
       this.editor ??= this.createEditor();

@@ -1,44 +1,61 @@
 import { inject, Injectable } from '@angular/core';
-import { extensionOf, loadFile, toFileUrl } from '../../core/index.ts';
+import { extensionOf, readFileHead, toFileUrl } from '../../core/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
-import { isTooHeavy } from './image/drawing-weight.ts';
+import { MOST_PLAIN_BYTES, plainDrawing, sizeOfDrawing } from './image/plain-drawing.ts';
 
 /** No browser reads these. */
 const strangePictures = ['dds', 'exr', 'hdr', 'heic', 'psd', 'tga', 'tif', 'tiff'];
 
-/** Where the viewing area finds a content. */
-export interface ContentAddress {
+/** A file that somebody looks at. */
+export interface ShownFile {
+  /** Where the content lies. */
+  path: string;
+  /** Where it belongs, which tells the type: old versions are kept under names that say nothing. */
+  ownPath: string;
+  /** The time of the last change, once the file has been saved anew; 0 before. */
+  changed: number;
+}
+
+/** Where the page finds a picture. */
+export interface PictureAddress {
   url: string;
+  /** The daemon draws it, and gives up in time, which a window can't. */
+  isDrawn: boolean;
+  /** Of a drawing, what it wants to be; the daemon's picture of it is larger. */
+  size?: { width: number; height: number } | undefined;
   /** Frees what was made for it. */
   release(): void;
 }
-const lasting = (url: string): ContentAddress => ({ url, release: () => {} });
+/** The page keeps what it has loaded, so that a changed file needs a new address. */
+export const fileAddress = ({ path, changed }: ShownFile): string => toFileUrl(path) + (changed ? `?${changed}` : '');
 
-/** Turns contents on the disk into addresses from which the page can show them. */
+/** Turns pictures on the disk into addresses from which the page can show them. */
 @Injectable({ providedIn: 'root' })
 export class ContentAddresses {
   private readonly previewService = inject(PreviewService);
 
-  /** Of a file, as a picture. What the window can't draw, the daemon does. */
-  ofPicture(path: string, ownPath = path): string {
-    const isStrange = strangePictures.includes(extensionOf(ownPath));
-    return isStrange ? this.previewService.getLargePictureHttpUrl(path, ownPath) : toFileUrl(path);
+  async ofPicture(file: ShownFile): Promise<PictureAddress> {
+    const extension = extensionOf(file.ownPath);
+    if (extension === 'svg') return this.ofDrawing(file);
+    if (strangePictures.includes(extension)) return this.ofDrawn(file);
+    return { url: fileAddress(file), isDrawn: false, release: () => {} };
   }
 
-  /** Of a content, which old versions keep under a name that says nothing. */
-  async ofContent(objectPath: string, path: string): Promise<ContentAddress> {
-    const plain = lasting(this.ofPicture(objectPath, path));
-    if (extensionOf(path) !== 'svg') return plain;
+  /** Of the daemon's picture of a file. */
+  ofDrawn({ path, ownPath, changed }: ShownFile, size?: PictureAddress['size']): PictureAddress {
+    const url = this.previewService.getLargePictureHttpUrl(path, ownPath, { t: changed });
+    return { url, isDrawn: true, size, release: () => {} };
+  }
+
+  private async ofDrawing(file: ShownFile): Promise<PictureAddress> {
     try {
-      // The browser draws it only when it is told the type, which files on the disk tell by their names.
-      const blob = new Blob([(await loadFile(objectPath)) as BlobPart], { type: 'image/svg+xml' });
-      // The daemon gives up in time; the window couldn't.
-      if (isTooHeavy(await blob.text())) return lasting(this.previewService.getLargePictureHttpUrl(objectPath, path));
-      if (objectPath === path) return plain;
-      const url = URL.createObjectURL(blob);
-      return { url, release: () => URL.revokeObjectURL(url) };
+      const text = new TextDecoder().decode(await readFileHead(file.path, MOST_PLAIN_BYTES + 1));
+      const plain = plainDrawing(text);
+      if (!plain) return this.ofDrawn(file, await sizeOfDrawing(text));
+      const url = URL.createObjectURL(new Blob([plain], { type: 'image/svg+xml' }));
+      return { url, isDrawn: false, release: () => URL.revokeObjectURL(url) };
     } catch {
-      return plain;
+      return this.ofDrawn(file);
     }
   }
 }

@@ -1,4 +1,14 @@
-import { afterNextRender, Component, computed, DestroyRef, inject, signal } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  type ElementRef,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatTooltip } from '@angular/material/tooltip';
 import {
@@ -13,31 +23,34 @@ import {
 } from '../../core/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
-import { type ContentAddress, ContentAddresses } from './content-addresses.ts';
+import { fileAddress, type ShownFile } from './content-addresses.ts';
 import type { FactRow } from './file-facts.ts';
+import { followFile } from './follow-file.ts';
 import { FontViewComponent } from './font/font-view.component.ts';
 import { BackgroundChoiceComponent } from './image/background-choice.component.ts';
 import { ImageDisplay } from './image/image-display.ts';
 import { type ImageInfo, loadImageInfo } from './image/image-info.ts';
 import { ImageInspectorComponent } from './image/image-inspector.component.ts';
+import { PictureViewComponent, type ShownPicture } from './image/picture-view.component.ts';
 import { PdfViewComponent } from './pdf/pdf-view.component.ts';
 import { PreviewFactsComponent } from './preview-facts.component.ts';
 import { ReleasesFilmDirective } from './releases-film.directive.ts';
 import { SceneControlsComponent } from './scene/scene-controls.component.ts';
 import { SceneDisplay } from './scene/scene-display.ts';
 import { ThreeViewerComponent } from './scene/three-viewer.component.ts';
+import { TakesFocusDirective } from './takes-focus.directive.ts';
 import { languageName, loadTextInfo, textFactRows, type TextInfo } from './text/text-facts.ts';
 import { TextViewComponent } from './text/text-view.component.ts';
 
 /** What the viewing area shows. */
-interface ShownFile {
+interface View extends ShownFile {
   /** Each loading has a number, and with it a view, of its own. */
   number: number;
   viewerMode: ViewerMode;
-  /** Where the content lies. */
-  path: string;
-  viewerSrc: string;
 }
+
+/** Viewers that show a new state of their file in the same place; the others begin again. */
+const lastingViews: readonly ViewerMode[] = [ViewerMode.IMG_VIEWER, ViewerMode.TEXT_VIEWER, ViewerMode.THREE_VIEWER];
 
 /** One file, shown large, and what is known of it. */
 @Component({
@@ -49,9 +62,11 @@ interface ShownFile {
     ImageInspectorComponent,
     MatTooltip,
     PdfViewComponent,
+    PictureViewComponent,
     PreviewFactsComponent,
     ReleasesFilmDirective,
     SceneControlsComponent,
+    TakesFocusDirective,
     TextViewComponent,
     ThreeViewerComponent,
   ],
@@ -62,13 +77,13 @@ interface ShownFile {
 export class FilePreviewComponent {
   private readonly filePreviewStateService = inject(FilePreviewStateService);
   private readonly previewService = inject(PreviewService);
-  private readonly addresses = inject(ContentAddresses);
   private readonly telemetryService = inject(TelemetryService);
   protected readonly VIEWER_MODE = ViewerMode;
 
   private readonly selection = signal(this.filePreviewStateService.getSelectedFile());
-  private address: ContentAddress | undefined;
-  protected readonly shown = signal<ShownFile | null>(null);
+  private readonly area = viewChild.required<ElementRef<HTMLElement>>('area');
+  protected readonly fileAddress = fileAddress;
+  protected readonly shown = signal<View | null>(null);
   protected readonly viewerMode = computed(() => this.shown()?.viewerMode ?? ViewerMode.NONE);
 
   protected readonly getSelectionAbsPath = computed(() => this.selection().abspath ?? '');
@@ -86,13 +101,11 @@ export class FilePreviewComponent {
   protected readonly imageDisplay = new ImageDisplay();
   private readonly readImageInfo = signal<ImageInfo | null>(null);
   /** The picture, once it has been drawn. */
-  protected readonly picture = signal<HTMLImageElement | null>(null);
+  protected readonly picture = signal<ShownPicture | null>(null);
   /** What the file doesn't say of its size, the drawn picture does. */
   protected readonly imageInfo = computed(() => {
-    const [info, picture] = [this.readImageInfo(), this.picture()];
-    return (
-      info && { ...info, width: info.width || picture?.naturalWidth, height: info.height || picture?.naturalHeight }
-    );
+    const [info, size] = [this.readImageInfo(), this.picture()?.size];
+    return info && { ...info, width: info.width || size?.width, height: info.height || size?.height };
   });
 
   constructor() {
@@ -102,11 +115,20 @@ export class FilePreviewComponent {
     inject(DiskNavigationService)
       .onNavigateDir$.pipe(takeUntilDestroyed())
       .subscribe(() => this.closeFileviewer());
-    afterNextRender(() => this.loadDisplayFile());
-    inject(DestroyRef).onDestroy(() => {
-      this.selection.set({});
-      this.address?.release();
+    afterNextRender(() => {
+      // Keys mean the file on show from now on, and no longer the list behind it.
+      this.area().nativeElement.focus({ preventScroll: true });
+      void this.loadDisplayFile();
     });
+    const followed = computed(() => {
+      const { path, ownPath } = this.shown() ?? {};
+      return path === ownPath ? path : undefined;
+    });
+    effect((onCleanup) => {
+      const path = followed();
+      if (path) onCleanup(followFile(path, (changed) => void this.onSaved(changed)));
+    });
+    inject(DestroyRef).onDestroy(() => this.selection.set({}));
   }
 
   protected closeFileviewer(): void {
@@ -136,37 +158,30 @@ export class FilePreviewComponent {
     this.imageDisplay.resetImageSliders();
     const [path, extension] = [objectpath || abspath, this.getSelectionExtension()];
     const viewerMode = await this.previewService.getViewerModeByFileContent(path, extension);
-    const address = await this.addresses.ofContent(path, abspath);
-    const isLatest = (): boolean => selection === this.selection();
-    if (!isLatest()) return address.release();
+    if (selection !== this.selection()) return;
 
     const isText = viewerMode === ViewerMode.TEXT_VIEWER;
     this.telemetryService.previewFile(viewerMode, isText ? languageName(extension) : extension);
     if (viewerMode === ViewerMode.IMG_VIEWER) this.imageDisplay.backgroundColor.set(null);
-    this.address?.release();
-    this.address = address;
-    this.shown.update((last) => ({ number: (last?.number ?? 0) + 1, viewerMode, path, viewerSrc: address.url }));
+    this.shown.update((last) => ({ number: (last?.number ?? 0) + 1, viewerMode, path, ownPath: abspath, changed: 0 }));
+    await this.readFacts();
+  }
+
+  private async onSaved(changed: number): Promise<void> {
+    const begins = lastingViews.includes(this.viewerMode()) ? 0 : 1;
+    this.shown.update((file) => file && { ...file, number: file.number + begins, changed });
+    await this.readFacts();
+  }
+
+  private async readFacts(): Promise<void> {
+    const file = this.shown()!;
+    const extension = this.getSelectionExtension();
     const [imageInfo, textInfo] = await Promise.all([
-      viewerMode === ViewerMode.IMG_VIEWER ? loadImageInfo(abspath, extension) : null,
-      isText ? loadTextInfo(abspath, extension) : null,
+      file.viewerMode === ViewerMode.IMG_VIEWER ? loadImageInfo(file.ownPath, extension, file.path) : null,
+      file.viewerMode === ViewerMode.TEXT_VIEWER ? loadTextInfo(file.ownPath, extension) : null,
     ]);
-    if (!isLatest()) return;
+    if (file !== this.shown()) return;
     this.readImageInfo.set(imageInfo);
     this.textInfo.set(textInfo);
-  }
-
-  /** Over the scene lies the texture that was chosen. */
-  protected readonly previewImagePath = computed(() => {
-    const path = this.sceneDisplay.shownTexture()?.absPath;
-    return path ? this.addresses.ofPicture(path) : null;
-  });
-
-  /** What the browser shows of a broken picture has no size of its own. */
-  protected onImageError({ target }: Event): void {
-    (target as HTMLImageElement).classList.add('broken');
-  }
-
-  protected onImageLoad({ target }: Event): void {
-    this.picture.set(target as HTMLImageElement);
   }
 }

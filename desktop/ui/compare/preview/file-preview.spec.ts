@@ -69,17 +69,17 @@ it('shows the content of an old version beside what is known of the working copy
 it('ends with the file that was selected last, and leaves nothing of those before', async () => {
   const { state, page } = await open(write('a.log', 'first'));
   await vi.waitFor(() => expect(texts).toEqual(['first']));
-  await select(state, write('b.log', 'second'), write('c.svg', '<svg/>'));
-  await vi.waitFor(() => expect(page.querySelector('img')?.src).toMatch(/c\.svg$/));
+  await select(state, write('b.log', 'second'), write('c.png', ''));
+  await vi.waitFor(() => expect(page.querySelector('img')?.src).toMatch(/c\.png$/));
   expect(texts).toEqual([]);
-  await select(state, join(host.boot.home, 'c.svg'), write('b.log', 'second'));
+  await select(state, join(host.boot.home, 'c.png'), write('b.log', 'second'));
   await vi.waitFor(() => expect(texts).toEqual(['second']));
   expect(page.querySelector('h2')!.textContent).toBe('b.log');
   expect(page.querySelector('img')).toBeNull();
 });
 
 it('shows the next picture as it is, whatever was done to the one before', async () => {
-  const { state, page } = await open(write('a.svg', '<svg/>'));
+  const { state, page } = await open(write('a.png', ''));
   await vi.waitFor(() => expect(page.querySelector('img')).toBeTruthy());
   page.querySelector<HTMLElement>('[aria-label="Checkerboard"]')!.click();
   const slider = page.querySelector<HTMLInputElement>('.slider')!;
@@ -92,8 +92,8 @@ it('shows the next picture as it is, whatever was done to the one before', async
     page.querySelector<HTMLInputElement>('.slider')!.value,
   ];
   expect(shown()).toEqual(['contrast(60%)', true, '60']);
-  await select(state, write('b.svg', '<svg/>'));
-  await vi.waitFor(() => expect(page.querySelector('img')!.src).toMatch(/b\.svg$/));
+  await select(state, write('b.png', ''));
+  await vi.waitFor(() => expect(page.querySelector('img')!.src).toMatch(/b\.png$/));
   expect(shown()).toEqual(['', false, '50']);
 });
 

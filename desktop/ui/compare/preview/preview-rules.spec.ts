@@ -1,10 +1,10 @@
 import { utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { weighDrawing } from './image/drawing-weight.ts';
 import { ImageDisplay, imageSliders } from './image/image-display.ts';
 import { countChannels, scaleOf } from './image/image-histogram.ts';
 import { imageFactRows, loadImageInfo } from './image/image-info.ts';
+import { plainDrawing } from './image/plain-drawing.ts';
 import { readPngHeader } from './image/png-header.ts';
 import { countText, loadTextInfo, textFactRows } from './text/text-facts.ts';
 
@@ -112,10 +112,19 @@ it('counts no text that is larger than five megabytes', async () => {
   expect(await labels(5 * 2 ** 20 + 1)).toEqual(all.toSpliced(2, 3));
 });
 
-it('knows how much a drawing repeats, however few lines it has', () => {
-  const drawing = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
-  const tenOf = (id: number) => `<g id="l${id + 1}">${`<use href="#l${id}"/>`.repeat(10)}</g>`;
-  const nested = Array.from({ length: 8 }, (_, id) => tenOf(id)).join('');
-  expect(weighDrawing(drawing('<g id="l0"/>' + nested))).toBeGreaterThan(1e8);
-  expect(weighDrawing(drawing('<g id="a"><use href="#a"/></g><rect fill="url(#a)"/>'))).toBeLessThan(10);
+it.each([
+  ['<path fill="#e44" d="M2 2h9v9z"/><g transform="scale(2)"><circle r="3"/></g>', true],
+  ['<image href="data:image/svg+xml,..."/>', false],
+  ['<style>path { mask: url(#a) }</style><path d="M2 2h9v9z"/>', false],
+  ['<path fill="url(#a)" d="M2 2h9v9z"/>', false],
+  ['<path fill="\\75 rl(#a)" d="M2 2h9v9z"/>', false],
+  ['<path fill="&#117;rl(#a)" d="M2 2h9v9z"/>', false],
+  ['<path style="filter: blur(9px)" d="M2 2h9v9z"/>', false],
+  ['<path stroke-dasharray="0.001" d="M0 0h9999999"/>', false],
+  ['<path d="M2 2h9v9z"/>'.repeat(5000), false],
+  ['<path>', false],
+])('takes %.60s for plain: %s', (content, isPlain) => {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9">${content}</svg>`;
+  expect(plainDrawing(drawing) !== undefined).toBe(isPlain);
+  expect(plainDrawing(`<!DOCTYPE svg [<!ENTITY a "b">]>${drawing}`)).toBeUndefined();
 });

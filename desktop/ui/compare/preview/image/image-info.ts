@@ -24,11 +24,12 @@ const heads: Readonly<Record<string, (path: string) => Promise<Head>>> = {
   },
 };
 
-export async function loadImageInfo(path: string, extension: string): Promise<ImageInfo | null> {
+/** Old versions keep contents elsewhere; what the disk says is that of the file of today. */
+export async function loadImageInfo(path: string, extension: string, content = path): Promise<ImageInfo | null> {
   const facts = await readFileFacts(path);
   if (!facts) return null;
   const nothing: Head = { textEntries: [] };
-  const head = Object.hasOwn(heads, extension) ? await heads[extension]!(path).catch(() => nothing) : nothing;
+  const head = Object.hasOwn(heads, extension) ? await heads[extension]!(content).catch(() => nothing) : nothing;
   return { ...facts, ...head };
 }
 

@@ -14,6 +14,7 @@ import { BackgroundChoiceComponent } from './background-choice.component.ts';
 import { type ImageDisplay, type ImageSlider, imageSliders } from './image-display.ts';
 import { clearHistogram, countPicture, drawHistogram } from './image-histogram.ts';
 import { imageFactRows, type ImageInfo } from './image-info.ts';
+import type { ShownPicture } from './picture-view.component.ts';
 
 /** Long enough that a slider can be moved without a stutter. */
 const HISTOGRAM_DELAY_MS = 500;
@@ -29,7 +30,7 @@ export class ImageInspectorComponent {
   readonly imageInfo = input.required<ImageInfo | null>();
   readonly display = input.required<ImageDisplay>();
   /** The picture in the viewing area, once it has been drawn. */
-  readonly picture = input.required<HTMLImageElement | null>();
+  readonly picture = input.required<ShownPicture | null>();
 
   protected readonly sliders = imageSliders;
   protected readonly rows = computed(() => imageFactRows(this.imageInfo()!));
@@ -63,7 +64,7 @@ export class ImageInspectorComponent {
   }
 
   private calculateHistogram(): void {
-    const picture = this.picture();
+    const picture = this.picture()?.element;
     const counts = picture?.naturalWidth ? countPicture(picture, this.display().filter()) : undefined;
     if (counts) drawHistogram(this.histogram().nativeElement, counts);
   }

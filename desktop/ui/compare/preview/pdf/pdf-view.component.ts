@@ -2,6 +2,7 @@ import { Component, DestroyRef, type ElementRef, inject, input, type OnInit, sig
 import { provideIcons } from '@ng-icons/core';
 import { phosphorMinus, phosphorPlus } from '@ng-icons/phosphor-icons/regular';
 import { IconButtonComponent } from '../../../core/index.ts';
+import { TakesFocusDirective } from '../takes-focus.directive.ts';
 import type { OpenedPdf } from './pdf-messages.ts';
 import { PdfPageComponent } from './pdf-page.component.ts';
 import { PdfFailure, PdfReader } from './pdf-reader.ts';
@@ -14,7 +15,7 @@ const [SMALLEST, LARGEST, STEP] = [0.25, 8, 1.25];
  */
 @Component({
   selector: 'pdf-view',
-  imports: [IconButtonComponent, PdfPageComponent],
+  imports: [IconButtonComponent, PdfPageComponent, TakesFocusDirective],
   viewProviders: [provideIcons({ phosphorMinus, phosphorPlus })],
   templateUrl: './pdf-view.component.html',
   styleUrl: './pdf-view.component.css',

@@ -12,11 +12,10 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { NgIcon, provideIcons } from '@ng-icons/core';
-import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
-import { tablerAlertTriangle } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../../backend/index.ts';
 import { extensionOf, parentPath, SystemService, toFileUrl } from '../../../core/index.ts';
+import { TakesFocusDirective } from '../takes-focus.directive.ts';
+import { type ViewerNews, ViewerNewsComponent } from '../viewer-news.component.ts';
 import { BlendExport } from './blend-export.ts';
 import { followGestures } from './camera-gestures.ts';
 import { filesNear } from './files-near.ts';
@@ -34,29 +33,20 @@ import type {
 const noBlender =
   'A Blender file needs an installed Blender. If there is one already, name its place in the preferences.';
 
-/** What stands over the scene until it shows, or instead of it. */
-interface ViewerNews {
-  text: string;
-  /** Present when there won't be a scene. */
-  reason?: string;
-}
-
 /** Shows one 3D scene. It is read and drawn in a worker. */
 @Component({
   selector: 'three-viewer',
-  imports: [NgIcon],
-  viewProviders: [provideIcons({ phosphorCircleNotch, tablerAlertTriangle })],
+  imports: [TakesFocusDirective, ViewerNewsComponent],
   template: `
-    <canvas #canvas tabindex="0" role="img" aria-label="3D scene. Arrow keys turn it, plus and minus zoom."></canvas>
+    <canvas
+      #canvas
+      takesFocus
+      tabindex="0"
+      role="img"
+      aria-label="3D scene. Arrow keys turn it, plus and minus zoom."
+    ></canvas>
     @if (news(); as said) {
-      <p [attr.role]="said.reason ? 'alert' : 'status'">
-        <ng-icon
-          [class]="said.reason ? 'icon' : 'icon spinner'"
-          [name]="said.reason ? 'tablerAlertTriangle' : 'phosphorCircleNotch'"
-        />
-        {{ said.text }}
-        <small>{{ said.reason }}</small>
-      </p>
+      <viewer-news [news]="said" />
     }
   `,
   styleUrl: './three-viewer.component.css',
@@ -65,6 +55,8 @@ export class ThreeViewerComponent {
   readonly viewFile = input.required<string>();
   /** Where the content lies, when that is elsewhere. */
   readonly objectPath = input('');
+  /** Another number asks to read the file again; the scene is then seen from where it was. */
+  readonly changed = input(0);
   readonly viewportHdr = input('');
   readonly displayMode = input.required<DisplayMode>();
   readonly viewportGrid = input(false);
@@ -84,6 +76,7 @@ export class ThreeViewerComponent {
   private blend: BlendExport | undefined;
   /** Of a Blender scene, what that uses: the one that was made of it has all its textures inside. */
   private assets: ExternalAsset[] = [];
+  private readonly contentPath = computed(() => this.objectPath() || this.viewFile());
   private readonly look = computed<SceneLook>(() => ({
     viewportHdr: this.viewportHdr(),
     displayMode: this.displayMode(),
@@ -96,6 +89,9 @@ export class ThreeViewerComponent {
     effect(() => {
       const replacement = this.replaceMissingTexture();
       if (replacement) untracked(() => this.orFail(this.replace(replacement)));
+    });
+    effect(() => {
+      if (this.changed()) untracked(() => this.orFail(this.reopen()));
     });
     const observer = new ResizeObserver(() => this.tell({ size: this.size() }));
     afterNextRender(() => {
@@ -127,7 +123,7 @@ export class ThreeViewerComponent {
   private async open(): Promise<void> {
     const path = this.viewFile();
     const extension = extensionOf(path);
-    const content = this.objectPath() || path;
+    const content = this.contentPath();
     const near = await filesNear(path);
     if (extension === 'blend') {
       const blender = await this.systemService.getBlenderPath();
@@ -155,8 +151,14 @@ export class ThreeViewerComponent {
     const originalRef = this.assets.find((asset) => asset.name === name)?.originalRef ?? name;
     if (!this.blend) return this.tell({ replace: { originalRef, with: toFileUrl(path) } });
     this.blend.replace(originalRef, path);
-    await this.runBlender(this.blend);
-    this.tell({ reopen: toFileUrl(this.blend.path) });
+    await this.reopen();
+  }
+
+  private async reopen(): Promise<void> {
+    // What Blender couldn't read before it may read now.
+    if (!this.worker()) return this.news()?.reason ? this.open() : undefined;
+    if (this.blend) await this.runBlender(this.blend);
+    this.tell({ reopen: toFileUrl(this.blend?.path ?? this.contentPath()) });
   }
 
   private start(source: SceneSource): void {

@@ -2,16 +2,19 @@ import {
   afterNextRender,
   Component,
   DestroyRef,
+  effect,
   type ElementRef,
   inject,
   input,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { errorToMessage } from '../../../backend/index.ts';
 import { formatBytes, loadFile, statPath, toFileUrl } from '../../../core/index.ts';
 import { decodeText } from '../../diff/content-tests.ts';
 import { type TextEditor, TextEditors } from '../../editor/text-editor.ts';
+import { hasFocusAround } from '../takes-focus.directive.ts';
 
 /** Beyond this the editor takes seconds to open, and as many to scroll. */
 const MAX_VIEWED_BYTES = 50 * 2 ** 20;
@@ -53,6 +56,8 @@ async function readText(path: string): Promise<string> {
 })
 export class TextViewComponent {
   readonly path = input.required<string>();
+  /** Another number asks to read the file again. */
+  readonly changed = input(0);
 
   protected readonly textEditorFailed = signal(false);
   private readonly editors = inject(TextEditors);
@@ -62,10 +67,18 @@ export class TextViewComponent {
 
   constructor() {
     afterNextRender(() => this.loadTextEditor());
+    effect(() => {
+      if (this.changed()) untracked(() => void this.readAgain());
+    });
     inject(DestroyRef).onDestroy(() => {
       this.isDestroyed = true;
       this.editor?.dispose();
     });
+  }
+
+  private async readAgain(): Promise<void> {
+    const text = await readText(this.path()).catch(errorToMessage);
+    if (!this.isDestroyed) this.editor?.change(text);
   }
 
   private async loadTextEditor(): Promise<void> {
@@ -75,6 +88,7 @@ export class TextViewComponent {
     try {
       this.editor = await this.editors.create(this.area().nativeElement, { text, address: toFileUrl(path) });
       if (this.isDestroyed) this.editor.dispose();
+      else if (hasFocusAround(this.area().nativeElement)) this.editor.focus();
     } catch (error) {
       this.textEditorFailed.set(true);
       console.warn(`Failed to open text preview for ${path}: ${errorToMessage(error)}`);

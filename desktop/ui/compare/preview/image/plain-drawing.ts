@@ -1,0 +1,38 @@
+/** More than this nobody draws by hand, and no icon needs it. */
+export const MOST_PLAIN_BYTES = 64 * 1024;
+
+const elements = new Set('svg g title desc path rect circle ellipse line polyline polygon'.split(' '));
+const attributes = new Set(
+  [
+    'xmlns version id role viewBox preserveAspectRatio width height x y x1 y1 x2 y2 cx cy r rx ry d points transform',
+    'fill fill-rule fill-opacity stroke stroke-width stroke-linecap stroke-linejoin stroke-miterlimit stroke-opacity',
+  ].flatMap((names) => names.split(' ')),
+);
+
+/**
+ * A drawing that is nothing but shapes in plain colours, each drawn once, as the window may draw it. Whatever else there
+ * is (references, styles, filters, other drawings) can keep a window busy for good in a few lines.
+ */
+export function plainDrawing(text: string): string | undefined {
+  // A document type can name texts that grow without end as they are read.
+  if (text.length > MOST_PLAIN_BYTES || text.includes('<!DOCTYPE')) return undefined;
+  const { documentElement: root } = new DOMParser().parseFromString(text, 'image/svg+xml');
+  const isPlain = (element: Element): boolean =>
+    elements.has(element.localName) &&
+    [...element.attributes].every(
+      ({ name, value }) => attributes.has(name) && (name === 'transform' || !/[(\\]/.test(value)),
+    );
+  // Written anew, it means to every reader what it meant here.
+  return [root, ...root.querySelectorAll('*')].every(isPlain) ? new XMLSerializer().serializeToString(root) : undefined;
+}
+
+/** The size that a drawing wants, in pixels. The window measures its outermost element alone, with nothing in it. */
+export async function sizeOfDrawing(text: string): Promise<{ width: number; height: number }> {
+  const [root = ''] = /<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/.exec(text) ?? [];
+  const measures = root.match(/\s(?:width|height|viewBox)\s*=\s*(?:"[^"]*"|'[^']*')/g) ?? [];
+  const picture = new Image();
+  const empty = `<svg xmlns="http://www.w3.org/2000/svg"${measures.join('')}/>`;
+  picture.src = `data:image/svg+xml,${encodeURIComponent(empty)}`;
+  await picture.decode();
+  return { width: picture.naturalWidth, height: picture.naturalHeight };
+}
