@@ -4,6 +4,9 @@ import { inject, Injectable } from '@angular/core';
 const takesKeys = 'button, a[href], input, select, textarea, [tabindex="0"]';
 const overlays = '.cdk-overlay-container';
 
+/** Their content comes and goes, and may take a moment to come. */
+const views = '[data-keeps-place]';
+
 /** An element, and what stood behind it: that stays a mark when the element itself has gone. */
 interface Step {
   element: HTMLElement;
@@ -30,22 +33,43 @@ const hasFallen = (): boolean => document.activeElement === document.body;
  * works by keyboard goes on rather than back.
  */
 export function returnToPlace(place: KeyboardPlace): void {
+  if (!hasFallen()) return;
   let next: Element | null | undefined;
+  let hasLostView = false;
   for (const step of place) {
     const { element } = step;
     if (element.isConnected) {
+      // Another view has come in place of the one that is gone.
+      const view = hasLostView && element.querySelector<HTMLElement>(views);
+      if (view && holdPlace(view)) return;
       const within = [...element.querySelectorAll<HTMLElement>(takesKeys)];
       const after = within.filter((each) => isFrom(next, each));
       const before = within.filter((each) => !isFrom(next, each)).reverse();
-      // A view that is still empty holds the place until there is something in it.
-      const nearest = element.matches(takesKeys) ? [element, ...after, ...before] : [...after, ...before, element];
-      for (const candidate of nearest) {
-        if (!hasFallen()) return;
-        candidate.focus({ preventScroll: true });
-      }
+      if ([element, ...after, ...before].some(take) || (element.matches(views) && holdPlace(element))) return;
+    } else {
+      // It may only have been drawn anew.
+      const successor = element.id && document.getElementById(element.id);
+      if (successor && take(successor)) return;
     }
+    hasLostView ||= !element.isConnected && element.matches(views);
     next = element.isConnected ? element.nextElementSibling : step.next;
   }
+}
+
+/** Gives an element the keyboard, if it can have it. */
+function take(element: HTMLElement): boolean {
+  element.focus({ preventScroll: true });
+  return !hasFallen();
+}
+
+/** The Tab key begins in an empty view, whatever will be in it by then. */
+function holdPlace(view: HTMLElement): boolean {
+  view.style.outline = 'none';
+  view.tabIndex = -1;
+  const isHeld = take(view);
+  if (isHeld) view.addEventListener('blur', () => view.removeAttribute('tabindex'), { once: true });
+  else view.removeAttribute('tabindex');
+  return isHeld;
 }
 
 /** Whether it is the mark or comes after it. Without a mark everything does, and nothing comes after the end. */
@@ -77,6 +101,6 @@ export class KeyboardKeeper {
 
   /** Does nothing while the keyboard is anywhere. */
   bringBack(): void {
-    for (const place of [this.place, this.placeInPage]) if (hasFallen()) returnToPlace(place);
+    for (const place of [this.place, this.placeInPage]) returnToPlace(place);
   }
 }

@@ -38,7 +38,7 @@ const anchorDelay = 100;
       </aside>
       <div class="content" [inert]="isFloating()">
         <header><vex-toolbar /></header>
-        <main class="screen" #screen><router-outlet /></main>
+        <main class="screen" data-keeps-place #screen><router-outlet /></main>
       </div>
       <footer [inert]="isFloating()"><app-statusbar /></footer>
     </div>

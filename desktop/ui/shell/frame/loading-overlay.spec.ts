@@ -38,6 +38,7 @@ it('says how far an operation is, and lets the user cancel one that can be', asy
 it.each([
   ['what it covered', 'submit', () => undefined],
   ['what follows when that is disabled', 'next', (button: HTMLButtonElement) => (button.disabled = true)],
+  ['the same button drawn anew', 'submit', (button: HTMLButtonElement) => button.replaceWith(button.cloneNode(true))],
   ['what follows when all around it is gone', 'next', (button: HTMLButtonElement) => button.parentElement!.remove()],
 ])('gives the keyboard back to %s', async (_, expected, change) => {
   await mount(LoadingOverlayComponent);
