@@ -427,7 +427,12 @@ it('leads from versions to the changelists that they belong to', async () => {
   const tags = () => [...element('clickable-version-1').querySelectorAll<HTMLElement>('[class*=exchange-tag]')];
   const looks = () => tags().map((tag) => `${tag.textContent.trim()} ${/exchange-tag-(\w+)/.exec(tag.className)![1]}`);
   expect(looks()).toEqual(['@12 inactive', '@15 inactive']);
-  expect(element('clickable-version-base-exchange').textContent).toContain('The first files');
+  // A name that somebody has given counts more than that of the changelist.
+  expect(textOf('text-version-message-base-exchange')).toBe('first');
+  known.versions[2] = '';
+  await store.reload(W);
+  await settled();
+  expect(textOf('text-version-message-base-exchange')).toBe('The first files');
   expect(textOf('text-base-exchange-changelist')).toBe('9');
 
   const views = TestBed.inject(ProjectViewStateService);

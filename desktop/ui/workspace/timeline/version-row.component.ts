@@ -64,10 +64,10 @@ export class VersionRowComponent {
   readonly index = input.required<number>();
   readonly isBase = input(false);
 
-  /** The oldest version says what it was synced from, in place of its own message. */
+  /** What the oldest version was synced from. That names it, unless it has a name of its own. */
   private readonly base = computed(() => (this.isBase() ? this.exchanges.base() : undefined));
   protected readonly tags = computed(() => this.exchanges.of(this.version().hash));
-  protected readonly message = computed(() => this.base()?.description ?? this.version().getMessage());
+  protected readonly message = computed(() => this.version().getMessage() || (this.base()?.description ?? ''));
   protected readonly shortMessage = computed(() => truncateString(this.message()));
   readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
@@ -155,9 +155,6 @@ export class VersionRowComponent {
 
   async rename(): Promise<void> {
     const message = this.element.querySelector<HTMLElement>('.version-message');
-    if (!message) return;
-    await this.versionRename.versionRename(this.version(), message);
-    // Its own message shows only while it is edited.
-    if (this.base()) message.firstChild!.textContent = this.shortMessage();
+    if (message) await this.versionRename.versionRename(this.version(), message);
   }
 }
