@@ -4,7 +4,9 @@ import { firstValueFrom, race, timer } from 'rxjs';
 import { errorToMessage, runCommand } from '../../backend/index.ts';
 import { ConsolidatedServerService } from '../../connection/index.ts';
 import { canonicalPath, DiskNavigationService, lstatTolerant, readFileHead, saveFile } from '../../core/index.ts';
+import { ClaimRefresh } from '../../server-data/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
+import { claimForWriting } from '../flows/apply-fix.ts';
 import { wrapUntrustedChatFile } from '../runs/untrusted-blocks.ts';
 import { RecentWorkspaces } from './recent-workspaces.ts';
 import { resolveWorkspacePath, type WorkspacePath } from './workspace-path.ts';
@@ -22,6 +24,7 @@ export class ChatTools {
   private readonly workspacesService = inject(RecentWorkspaces);
   private readonly xqConsolidatedServersService = inject(ConsolidatedServerService);
   private readonly diskNavigationService = inject(DiskNavigationService);
+  private readonly claimRefresh = inject(ClaimRefresh);
 
   private readonly tools: Record<string, ((input: Input) => Promise<unknown>) | undefined> = {
     list_workspaces: () => this.listWorkspaces(),
@@ -88,10 +91,14 @@ export class ChatTools {
     if ('error' in found) return found;
     if (!(await this.confirmWriteFile(found.relPath, content)))
       return { error: 'The user declined this write. Treat the file as unchanged.' };
-    // While the person was thinking, a link may have taken the place of the file or of its folder.
-    const stillThere = await this.findFile(found.path, refusal);
-    if ('error' in stillThere) return stillThere;
-    await saveFile(found.path, content);
+    const { root } = this;
+    for (const step of [() => claimForWriting(root, found.path), () => saveFile(found.path, content)]) {
+      // While the person was thinking or the server was asked, a link may have taken the place of the file or its folder.
+      const stillThere = await this.findFile(found.path, refusal);
+      if ('error' in stillThere) return stillThere;
+      await step();
+    }
+    void this.claimRefresh.refresh(root).catch(() => undefined);
     return { written: found.relPath };
   }
 

@@ -27,6 +27,14 @@ export function inFormOf(original: string, content: string): string {
   return original.startsWith('\ufeff') && !text.startsWith('\ufeff') ? `\ufeff${text}` : text;
 }
 
+/** Checks a file out that is there and marked as read-only, so that it can be written and is in a changelist. */
+export async function claimForWriting(workdir: string, path: string): Promise<void> {
+  if (!(await lstatTolerant(path)) || (await isWritable(path))) return;
+  // Without a server the file can be written all the same; whether that works, the writing itself decides.
+  await cmdCheckout({ workdir, files: [path] }).catch(() => undefined);
+  await makeWritable(path).catch(() => undefined);
+}
+
 /** Writes a file of the workspace anew, provided that it still is what the model was shown. */
 export async function writeFix(
   workdir: string,
@@ -36,11 +44,7 @@ export async function writeFix(
   if (await isSymlink(path)) return 'link';
   const current = await readWholeText(path);
   if (current !== shown && current !== content) return 'changed';
-  if (!(await isWritable(path))) {
-    // Without a server the file can be written all the same; whether that works, the writing itself decides.
-    await cmdCheckout({ workdir, files: [path] }).catch(() => undefined);
-    await makeWritable(path).catch(() => undefined);
-  }
+  await claimForWriting(workdir, path);
   if (await isSymlink(path)) return 'link';
   await saveFile(path, content);
   return 'written';
