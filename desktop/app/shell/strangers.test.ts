@@ -28,7 +28,9 @@ async function listen(t: TestContext): Promise<{ port: number; callers: Set<stri
 test('what a link or a script opens never runs, and leaves no window and no file', async (t) => {
   const { port, callers } = await listen(t);
   const call = (name: string): string => `new WebSocket('ws://127.0.0.1:${port}/${name}')`;
-  const host = startTestShell({}, '<a href="stranger.html" style="position: fixed; inset: 0">Look</a>');
+  // Nothing in the page holds this link back.
+  const unheld = 'onclick="event.stopPropagation()" onauxclick="event.stopPropagation()"';
+  const host = startTestShell({}, `<a href="stranger.html" ${unheld} style="position: fixed; inset: 0">Look</a>`);
   t.after(() => host.stop());
   writeFileSync(join(host.folder, 'stranger.html'), `<script>${call('stranger')}</script>`);
   const window = host.shell.open();
@@ -59,6 +61,27 @@ test('what a link or a script opens never runs, and leaves no window and no file
   const { targetInfos } = await window.command('Target.getTargets');
   assert.equal(targetInfos.filter(({ type }: { type: string }) => type === 'page').length, 1);
   assert.equal(existsSync(join(host.folder, 'evil.txt')), false);
+});
+
+test('a clicked link opens in the system’s own browser, if it leads to the web', async (t) => {
+  const links = [
+    'https://sea.example/?a=1&b',
+    'http://sea.example/',
+    'mailto:a@b',
+    'ssh://sea',
+    'stranger.html',
+    '#/b',
+  ];
+  const body = links.map((link) => `<p><a href="${link}"><b>Look</b></a></p>`).join('');
+  const opened: string[] = [];
+  const host = startTestShell({}, body, { calls: () => ({ openExternal: (url) => void opened.push(url) }) });
+  t.after(() => host.stop());
+  const window = host.shell.open({ route: '#/a' });
+  await once(window, 'loaded');
+  const click = `document.querySelectorAll('b').forEach((link) => link.click()); return location.hash`;
+  assert.equal(await host.run(window, click), '#/a');
+  await host.run(window, `return __pageHost.invoke('all', 'heard')`);
+  assert.deepEqual(opened, links.slice(0, 2));
 });
 
 test('pages reach this machine by its own name, and no other by any road', async (t) => {

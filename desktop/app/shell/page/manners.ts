@@ -1,11 +1,19 @@
 /// <reference lib="dom" />
 
+export interface Surroundings {
+  mac: boolean;
+  /** Leaves the browser's reload and developer tools to their keys. */
+  developer: boolean;
+  /** Shows a page of the web in the person's own browser. */
+  openOutside(address: string): void;
+}
+
 /**
  * Makes a browser's page behave like a program's window: no browser shortcuts, no browser menu, no file that is
  * dropped by accident. Whatever the program handles itself stays as it is. Sent into the page as text, so it can use
  * nothing but its argument and the browser.
  */
-export function teachManners({ mac, developer }: { mac: boolean; developer: boolean }): void {
+export function teachManners({ mac, developer, openOutside }: Surroundings): void {
   const functionKeys = ['F1', 'F3', 'F5', 'F6', 'F7', 'F12'];
   const plain = 'DEFGHJKLNOPRSTU';
   const shifted = 'ABCDIJMNOPRST';
@@ -27,6 +35,17 @@ export function teachManners({ mac, developer }: { mac: boolean; developer: bool
     const field = (event.target as Element).closest('input, textarea, [contenteditable]');
     if (!field && getSelection()!.isCollapsed) event.preventDefault();
   });
+
+  // No link leads this page away, nor opens a window of this browser.
+  const followLink = (event: MouseEvent): void => {
+    const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement);
+    if (!link?.href || event.defaultPrevented) return;
+    event.preventDefault();
+    const isOfTheWeb = ['http:', 'https:'].includes(link.protocol);
+    if (isOfTheWeb && event.button < 2) openOutside(link.href);
+  };
+  addEventListener('click', followLink);
+  addEventListener('auxclick', followLink);
 
   addEventListener('dragover', (event) => {
     if (event.defaultPrevented || !event.dataTransfer) return;

@@ -281,7 +281,8 @@ function installPageHost(
   const reportBounds = (): void => tell('bounds', screenX, screenY, outerWidth, outerHeight);
   addEventListener('resize', reportBounds);
   addEventListener('pagehide', reportBounds);
-  helpers.teachManners({ mac: boot.platform === 'darwin', developer });
+  const openOutside = (address: string): void => tell('openExternal', address);
+  helpers.teachManners({ mac: boot.platform === 'darwin', developer, openOutside });
   if (frameless) helpers.addEdges(frameless, (...bounds) => tell('place', ...bounds));
   tell('loaded');
   reportFocus();

@@ -65,15 +65,16 @@ it('hands the terminal of macOS a script that takes every text as it stands', as
 });
 
 it('keeps every text out of the command line on Windows', async () => {
-  const { folder, ran } = prepare({ boot: { platform: 'win32', env: { Path: 'C:\\Windows' } } });
+  const { folder, ran } = prepare({ boot: { platform: 'win32', env: { Path: 'C:\\Windows', SYSTEMROOT: 'D:\\Win' } } });
   await openTerminalAt(folder, mira);
   const [[command, args, { env, cwd }]] = ran as [[string, string[], { env: Record<string, string>; cwd: string }]];
-  expect(command).toBe('cmd.exe');
+  const prompt = 'D:\\Win\\System32\\cmd.exe';
+  expect([command, args[4]]).toEqual([prompt, prompt]);
   expect(args.join(' ')).not.toMatch(/oops|mira|forge/);
   expect(cwd).toBe(folder.replaceAll('/', '\\'));
   expect(env['PATH']).toMatch(/\\my tools;C:\\Windows$/);
   const lines = args.at(-1)!.split('&');
-  expect(lines.pop()).toBe('cmd.exe /v:off /k');
+  expect(lines.pop()).toBe(`${prompt} /v:off /k`);
   const printed = lines.map((line) => line.replace('echo(', '').replace(/!(\w+)!/, (_, name: string) => env[name]!));
   expect(printed).toEqual(buildTerminalBanner(mira, false));
 });

@@ -43,14 +43,18 @@ async function launchOnMac(folder: string, tools: string, context?: TerminalCont
   };
 }
 
-/** Folder, search path and banner travel beside the command line, so that nothing in them can count as a command. */
+/**
+ * Folder, search path and banner travel beside the command line, so that nothing in them can count as a command. The
+ * prompt has its full path: Windows looks for a mere name in the folder first.
+ */
 function launchOnWindows(folder: string, tools: string, context?: TerminalContext): Launch {
   const banner = context ? buildTerminalBanner(context, false) : [];
   const variables = Object.fromEntries(banner.map((line, at) => [`ORVIK_BANNER_${at}`, line]));
   const print = banner.map((line, at) => (line ? `echo(!ORVIK_BANNER_${at}!` : 'echo('));
+  const prompt = `${environmentValue('SystemRoot') || 'C:\\Windows'}\\System32\\cmd.exe`;
   return {
-    command: 'cmd.exe',
-    args: ['/d', '/c', 'start', '', 'cmd.exe', '/v:on', '/c', [...print, 'cmd.exe /v:off /k'].join('&')],
+    command: prompt,
+    args: ['/d', '/c', 'start', '', prompt, '/v:on', '/c', [...print, `${prompt} /v:off /k`].join('&')],
     env: { ...variables, ...(tools && { PATH: `${tools};${environmentValue('PATH')}` }) },
     cwd: folder,
   };
