@@ -8,8 +8,8 @@ import { longFileCalls } from './files.ts';
 import { openCalls } from './os-open.ts';
 import { windowCalls } from './window-calls.ts';
 
-/** What a page's own browser answers. */
-type OwnCall = 'readClipboardText' | 'writeClipboardText' | 'readClipboardImage' | 'beep';
+/** What a page's own browser answers, or its bridge. */
+type OwnCall = 'readClipboardText' | 'writeClipboardText' | 'readClipboardImage' | 'beep' | 'makeTempDir';
 
 /** Everything that the page of a window may ask of this system. */
 export function allCalls(window: AppWindow): Answers<Exclude<HostCallName, OwnCall>> {

@@ -1,13 +1,13 @@
 import assert from 'node:assert/strict';
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, chownSync, mkdtempSync, readlinkSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { chmodSync, chownSync, existsSync, mkdtempSync, readlinkSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { becomeOnlyInstance, type Launch } from './single-instance.ts';
-import { untilGone } from './testing/processes.ts';
+import { until, untilGone } from './testing/processes.ts';
 import { startTestShell } from './testing/shell.ts';
 
 test('a killed browser is reported, and so is one that can not start', async () => {
@@ -39,15 +39,53 @@ test('the last window to close is reported, and another can follow', async () =>
 
 test('a killed host takes its browser along', async () => {
   const script = `import { startTestShell } from ${JSON.stringify(join(import.meta.dirname, 'testing/shell.ts'))};
-    const { shell, folder } = startTestShell();
-    shell.open().on('loaded', () => console.log(JSON.stringify([shell.browserPid, folder])));`;
+    const { shell } = startTestShell();
+    shell.open().on('loaded', () => console.log(shell.browserPid));`;
+  const folder = mkdtempSync(join(tmpdir(), 'killed-'));
   const child = spawn(process.execPath, ['--input-type=module', '-e', script], {
     stdio: ['ignore', 'pipe', 'inherit'],
+    env: { ...process.env, TMPDIR: folder },
   });
-  const [browser, folder] = JSON.parse(String((await once(child.stdout, 'data'))[0])) as [number, string];
+  const browser = Number((await once(child.stdout, 'data'))[0]);
   child.kill('SIGKILL');
   await untilGone(browser);
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+});
+
+test('temporary files go with their window, and those of a killed program with its next start', async (t) => {
+  const makes = `const print = "console.log(fs.mkdtempSync(path.join(os.tmpdir(), 'print-')))";
+    const settings = { runsAgain: true, outlivesPage: true };
+    const { stdout } = await __pageHost.run(${JSON.stringify(process.execPath)}, ['-e', print], 1e6, settings);
+    return [new TextDecoder().decode(stdout).trim(), await __pageHost.call('makeTempDir', 'scene-')]`;
+  const script = `import { startTestShell } from ${JSON.stringify(join(import.meta.dirname, 'testing/shell.ts'))};
+    const { shell, folder, run } = startTestShell();
+    const window = shell.open();
+    window.on('loaded', async () => console.log(JSON.stringify([folder, ...(await run(window, ${JSON.stringify(makes)}))])));`;
+  const killed = spawn(process.execPath, ['--input-type=module', '-e', script], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const [folder, ...left] = JSON.parse(String((await once(killed.stdout, 'data'))[0])) as string[];
+  killed.kill('SIGKILL');
+  await once(killed, 'exit');
+
+  const other = startTestShell();
+  const windows = [other.shell.open(), other.shell.open()] as const;
+  await Promise.all(windows.map((window) => once(window, 'loaded')));
+  const [first, second] = (await Promise.all(windows.map((window) => other.run(window, makes)))) as [
+    string[],
+    string[],
+  ];
+  await windows[0].close();
+  await until(() => !first.some((path) => existsSync(path)), 'The files of the closed window are still there.');
+  assert.deepEqual([...second, ...left].map(existsSync), [true, true, true, true]);
+
+  const next = startTestShell({ profile: join(folder!, 'profile') });
+  t.after(() => rmSync(folder!, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
+  await once(next.shell.open(), 'loaded');
+  await until(() => !left.some((path) => existsSync(path)), 'The files of the killed program are still there.');
+  assert.deepEqual(second.map(existsSync), [true, true]);
+  await Promise.all([next.stop(), other.stop()]);
+  assert.deepEqual(second.map(existsSync), [false, false]);
 });
 
 test('a later launch is handed to the running program; a dead one gives way, and so does one that is about to end', async () => {

@@ -15,11 +15,18 @@ export class NextPrograms {
   readonly #waiting = new Set<ChildProcess>();
   #next: NodeJS.Timeout | undefined;
   #end: NodeJS.Timeout | undefined;
+  readonly #env: Record<string, string>;
+
+  /** All of them get this environment besides the host's own. */
+  constructor(env: Record<string, string> = {}) {
+    this.#env = env;
+  }
 
   start(command: string, args: string[], options: ProcessOptions): ChildProcess {
     const { runsAgain, env, cwd, input } = options;
     const isPlain = cwd === undefined && !Object.keys(env ?? {}).length;
-    const child = runsAgain && isPlain ? this.#take(command, args) : startChild(command, args, options);
+    const settings = runsAgain ? { ...options, env: { ...this.#env, ...env } } : options;
+    const child = runsAgain && isPlain ? this.#take(command, args) : startChild(command, args, settings);
     child.stdin!.end(input);
     return child;
   }
@@ -37,7 +44,7 @@ export class NextPrograms {
     const name = JSON.stringify([command, ...args]);
     if (name !== this.#name) this.close();
     this.#name = name;
-    const [child = startChild(command, args)] = this.#waiting;
+    const [child = startChild(command, args, { env: this.#env })] = this.#waiting;
     this.#waiting.delete(child);
     child.once('exit', () => {
       if (name === this.#name) this.#startAhead(command, args);
@@ -52,7 +59,7 @@ export class NextPrograms {
     clearInterval(this.#next);
     this.#next = setInterval(() => {
       if (!missing--) return clearInterval(this.#next);
-      const child = startChild(command, args);
+      const child = startChild(command, args, { env: this.#env });
       this.#waiting.add(child);
       // Whoever runs the program next starts it anew then, and hears the reason.
       child.once('error', () => this.#waiting.delete(child));
