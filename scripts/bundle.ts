@@ -22,15 +22,7 @@ export const programs = {
 } satisfies Record<string, Program>;
 
 /** Packages that look for files of their own, or are loaded where they are needed. */
-export const separatePackages = [
-  '@ffmpeg-installer/ffmpeg',
-  '@hyzyla/pdfium',
-  '@napi-rs/keyring',
-  'ignore',
-  'sharp',
-  'x11',
-  'yaml',
-];
+export const separatePackages = ['@hyzyla/pdfium', '@napi-rs/keyring', 'ignore', 'sharp', 'x11', 'yaml'];
 
 /** These take long to make, have nothing but functions for us, and no start needs them at once. */
 const madeLate = ['node:crypto', 'node:fs/promises'];

@@ -38,7 +38,8 @@ export function brokenRule(from: string, to: string): string | undefined {
   if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);
   if (here === there || here === 'ui' || here === 'ui/testing' || from.startsWith('test/')) return undefined;
   if (here === 'scripts' || /\.(spec|test)\.ts$/.test(from)) return undefined;
-  if (here === 'td/render') return 'what draws small pictures knows nobody';
+  if (here === 'td/render')
+    return there === 'app/shell' ? undefined : 'what draws small pictures knows nobody but the shell, for its browser';
   if (there === 'td/render' && (here === 'td' || here === 'cli'))
     return to === 'td/render/index.ts' ? undefined : 'ring at td/render/index.ts';
   if (here === 'td') return 'the thumbnail daemon is a program of its own';

@@ -189,11 +189,11 @@ function installWithApt(packages) {
   });
 }
 
-/** Orvik draws its windows with the browser of the system. */
+/** Orvik draws its windows with the browser of the system, and the small pictures of films with its ffmpeg. */
 export function ensureBrowser() {
   const found = spawnSync(pinnedNode, ['desktop/app/shell/find-browser.ts'], { cwd: root, encoding: 'utf8' });
   if (found.status === 0) return;
-  if (isDebian() && process.getuid?.() === 0) installWithApt(['chromium']);
+  if (isDebian() && process.getuid?.() === 0) installWithApt(['chromium', 'ffmpeg']);
   else fail('Orvik needs Chromium, Chrome or Edge: install one of them, then start again.');
 }
 

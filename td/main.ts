@@ -48,4 +48,6 @@ function isAlone(): boolean {
   }
 }
 setInterval(() => isAlone() && process.exit(), 1000);
+// The host ends it like this, and a browser leaves nothing behind when it goes in order.
+process.once('SIGTERM', () => process.exit());
 setTimeout(() => void cache.tidy(), 60_000);

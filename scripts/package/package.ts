@@ -49,7 +49,7 @@ Architecture: ${processor === 'x64' ? 'amd64' : processor}
 Maintainer: Ravelint <orvik@localhost>
 Installed-Size: ${kilobytes}
 Depends: ${browsers.join(' | ')}, libc6 (>= 2.28), libstdc++6
-Recommends: xdg-utils, zenity
+Recommends: ffmpeg, xdg-utils, zenity
 Section: vcs
 Priority: optional
 Description: ${summary}
@@ -70,7 +70,7 @@ Release: 1
 Summary: ${summary}
 License: Proprietary
 Requires: (${browsers.join(' or ')})
-Recommends: xdg-utils, zenity
+Recommends: /usr/bin/ffmpeg, xdg-utils, zenity
 AutoReqProv: no
 %description
 ${description}

@@ -15,6 +15,7 @@ export type ContentKind =
   | 'page'
   | 'film'
   | 'odd-picture'
+  | 'targa'
   | 'sound'
   | 'font'
   | 'blend'
@@ -43,7 +44,7 @@ const beginnings: [kind: ContentKind, start: RegExp][] = [
 /** What begins like anything else is known by its name. */
 const extensions: Record<string, ContentKind> = {
   svg: 'drawing',
-  tga: 'odd-picture',
+  tga: 'targa',
   pcx: 'odd-picture',
   mp3: 'sound',
   aac: 'sound',

@@ -1,6 +1,7 @@
 import { open } from 'node:fs/promises';
 import { contentKind, type ContentKind, extensionOf } from './content-kind.ts';
 import type { Picture } from './picture.ts';
+import { NoFfmpeg } from './run-ffmpeg.ts';
 
 type Draw = (path: string, edge: number, ownPath: string) => Promise<Picture>;
 
@@ -17,6 +18,7 @@ const drawers: Record<ContentKind, () => Promise<{ draw: Draw }>> = {
   light: () => import('./light.ts'),
   page: () => import('./page.ts'),
   film: () => import('./film.ts'),
+  targa: () => import('./targa.ts'),
   'odd-picture': () => import('./odd-picture.ts'),
   sound: () => import('./sound.ts'),
   font: () => import('./font.ts'),
@@ -34,11 +36,23 @@ async function kindOf(path: string, ownPath: string): Promise<ContentKind | unde
   }
 }
 
-/** Draws what a file shows, its longer side at most `edge` pixels; nothing for types that show nothing. */
-export async function drawFile(file: { path: string; ownPath: string; edge: number }): Promise<Picture | undefined> {
+const playable: readonly ContentKind[] = ['film', 'sound'];
+
+/**
+ * Draws what a file shows, its longer side at most `edge` pixels; nothing for types that show nothing. What is left to a
+ * browser, because there is no ffmpeg, is "playable".
+ */
+export async function drawFile(file: {
+  path: string;
+  ownPath: string;
+  edge: number;
+}): Promise<Picture | 'playable' | undefined> {
   const { path, ownPath, edge } = file;
   const kind = await kindOf(path, ownPath);
   if (!kind) return undefined;
   const { draw } = await drawers[kind]();
-  return await draw(path, edge, ownPath);
+  return await draw(path, edge, ownPath).catch((error: unknown) => {
+    if (error instanceof NoFfmpeg && playable.includes(kind)) return 'playable';
+    throw error;
+  });
 }

@@ -1,6 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import { availableParallelism, totalmem } from 'node:os';
 import type { Order, Reply } from './drawing-process.ts';
+import type { MediaBrowser } from './media-browser.ts';
 import type { Picture } from './picture.ts';
 
 const megabyte = 1024 * 1024;
@@ -33,6 +34,7 @@ export class DrawingPool {
   readonly #all = new Set<ChildProcess>();
   readonly #idle: ChildProcess[] = [];
   readonly #waiting: Job[] = [];
+  #browser: MediaBrowser | undefined;
 
   constructor(limits: Partial<DrawingLimits> = {}) {
     this.#limits = { ...defaultLimits(), ...limits };
@@ -43,7 +45,10 @@ export class DrawingPool {
    * content that is kept elsewhere comes with its own path: the name tells its type, and what it refers to lies there.
    */
   async drawFile(path: string, edge: number, ownPath = path): Promise<Picture | undefined> {
-    return (await this.#draw({ path, edge, ownPath })).picture;
+    const { picture, isPlayable } = await this.#draw({ path, edge, ownPath });
+    if (!isPlayable) return picture;
+    const { MediaBrowser } = await import('./media-browser.ts');
+    return await (this.#browser ??= new MediaBrowser(this.#limits)).draw(path, edge);
   }
 
   /** The sheet that stands for a file of some type. */
@@ -65,6 +70,7 @@ export class DrawingPool {
   close(): void {
     for (const { reject } of this.#waiting.splice(0)) reject(new Error('The pool has closed.'));
     for (const process of this.#all) end(process);
+    this.#browser?.close();
   }
 
   #draw(order: Order): Promise<Reply> {

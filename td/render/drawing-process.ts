@@ -9,6 +9,8 @@ export type Order =
 
 export interface Reply {
   picture?: Picture | undefined;
+  /** A browser has to draw the file. */
+  isPlayable?: boolean;
   blurHash?: string;
   failure?: string;
   /** Decoders keep the memory that they once needed: a fresh process is better then. */
@@ -19,7 +21,10 @@ const limit = Number(process.argv[2]) * 1024 * 1024;
 
 async function draw(order: Order): Promise<Omit<Reply, 'isWorn'>> {
   if ('picture' in order) return { blurHash: await (await import('./blur-hash.ts')).blurHash(order.picture) };
-  if ('path' in order) return { picture: await (await import('./draw-file.ts')).drawFile(order) };
+  if ('path' in order) {
+    const drawn = await (await import('./draw-file.ts')).drawFile(order);
+    return drawn === 'playable' ? { isPlayable: true } : { picture: drawn };
+  }
   return { picture: await (await import('./type-icon.ts')).drawTypeIcon(order.extension, order.edge) };
 }
 

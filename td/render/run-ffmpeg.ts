@@ -1,24 +1,33 @@
 import { execFile } from 'node:child_process';
-import { createRequire } from 'node:module';
 import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
-/** What ships with the program reads fewer formats than what people have installed. */
-function shippedFfmpeg(): string {
-  return (createRequire(import.meta.url)('@ffmpeg-installer/ffmpeg') as { path: string }).path;
+/** The system has no ffmpeg, which many people don't need. */
+export class NoFfmpeg extends Error {
+  constructor() {
+    super('There is no ffmpeg.');
+  }
 }
 
-/** Lets ffmpeg draw one picture of a file, with `filter` last. It reads that file alone, whatever its contents name. */
+/** Playlists and the like could name any other file, so that ffmpeg takes nothing but these for what it is given. */
+const formats = [
+  'mov,matroska,avi,flv,asf,mpeg,mpegts,mpegvideo',
+  'mp3,aac,flac,ogg,wav,aiff',
+  'dds_pipe,j2k_pipe,pcx_pipe,pam_pipe,pbm_pipe,pfm_pipe,pgm_pipe,ppm_pipe',
+].join();
+
+/** Lets the system's ffmpeg draw one picture of a file, with `filter` last. It reads that file alone. */
 export async function runFfmpeg(path: string, filter: string[], before: string[] = []): Promise<Uint8Array> {
-  const quiet = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-protocol_whitelist', 'file', '-threads', '2'];
+  const quiet = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-threads', '2'];
+  const input = ['-protocol_whitelist', 'file', '-format_whitelist', formats, ...before, '-i', `file:${path}`];
   const output = ['-frames:v', '1', '-f', 'image2pipe', '-c:v', 'png', 'pipe:1'];
-  const args = [...quiet, ...before, '-i', `file:${path}`, ...filter, ...output];
   const options = { encoding: 'buffer', maxBuffer: 64 * 1024 * 1024, windowsHide: true } as const;
-  const { stdout } = await run('ffmpeg', args, options).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ENOENT') throw error;
-    return run(shippedFfmpeg(), args, options);
-  });
+  const { stdout } = await run('ffmpeg', [...quiet, ...input, ...filter, ...output], options).catch(
+    (error: NodeJS.ErrnoException) => {
+      throw error.code === 'ENOENT' ? new NoFfmpeg() : error;
+    },
+  );
   if (!stdout.length) throw new Error('ffmpeg found no picture.');
   return stdout;
 }

@@ -20,6 +20,8 @@ export interface BrowserOptions {
   windowClass?: string;
   /** The machines that pages reach besides this one. */
   hosts?: string[];
+  /** What each of its processes may take. Only Linux holds them to it. */
+  mostMegabytes?: number;
   /** Keeps the timers of a window that nobody sees at their full rate. */
   keepTimers?: boolean;
 }
@@ -56,6 +58,12 @@ function flags(options: BrowserOptions): string[] {
   ];
 }
 
+/** The program with its arguments, started by one that limits what it may take. */
+function limited(megabytes: number | undefined, command: [program: string, ...args: string[]]): typeof command {
+  if (!megabytes || process.platform !== 'linux') return command;
+  return ['sh', '-c', 'ulimit -d "$0" && exec "$@"', `${megabytes * 1024}`, ...command];
+}
+
 /** One browser with our windows. */
 export class BrowserProcess {
   readonly pipe: DevToolsPipe;
@@ -67,7 +75,9 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
 
   constructor(options: BrowserOptions, address: string, place: string[]) {
-    this.#child = spawn(options.program, ['--remote-debugging-pipe', ...flags(options), ...place, `--app=${address}`], {
+    const args = ['--remote-debugging-pipe', ...flags(options), ...place, `--app=${address}`];
+    const [program, ...all] = limited(options.mostMegabytes, [options.program, ...args]);
+    this.#child = spawn(program, all, {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       env: { ...process.env, ...(options.tempFolder && { TMPDIR: options.tempFolder, TEMP: options.tempFolder }) },
     });

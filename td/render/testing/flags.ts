@@ -1,7 +1,5 @@
 // The same small flag in every kind of file: red and green above, blue and white below.
-import { execFileSync } from 'node:child_process';
 import { copyFile, writeFile } from 'node:fs/promises';
-import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { initializeCanvas, writePsdBuffer } from 'ag-psd';
 import sharp from 'sharp';
@@ -135,6 +133,33 @@ function scan(): string {
   ].join('\n');
 }
 
+/** The pixels in the order that both formats want: blue before red, and the lowest row first. */
+function fromBelow(upsideDown: Buffer, bytes: 3 | 4): Buffer {
+  const pixels = Buffer.alloc((upsideDown.length / 4) * bytes);
+  for (let from = 0, to = 0; from < upsideDown.length; from += 4, to += bytes)
+    for (let channel = 0; channel < bytes; channel++)
+      pixels[to + channel] = upsideDown[from + (channel < 3 ? 2 - channel : 3)]!;
+  return pixels;
+}
+
+const targa = (upsideDown: Buffer): Buffer =>
+  Buffer.concat([
+    Buffer.from([0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0]),
+    number(2, width),
+    number(2, height),
+    Buffer.from([32, 8]),
+    fromBelow(upsideDown, 4),
+  ]);
+
+const bitmap = (upsideDown: Buffer): Buffer =>
+  Buffer.concat([
+    Buffer.from('BM'),
+    number(4, 54 + width * height * 3),
+    number(4, 0),
+    ...[54, 40, width, height, 0x18_0001, 0, 0, 0, 0, 0, 0].map((value) => number(4, value)),
+    fromBelow(upsideDown, 3),
+  ]);
+
 /** A scene with a picture of itself, as 3D programs save it. */
 function scene(pixels: Buffer): Buffer {
   const block = (name: string, content: Buffer): Buffer =>
@@ -168,6 +193,8 @@ export async function writeFlags(folder: string): Promise<string[]> {
     'flag.ico': icon(png),
     'flag.icns': macIcon(png),
     'flag.exe': program(png),
+    'flag.tga': targa(upsideDown),
+    'flag.bmp': bitmap(upsideDown),
     'flag.psd': writePsdBuffer({
       width,
       height,
@@ -185,25 +212,8 @@ export async function writeFlags(folder: string): Promise<string[]> {
   };
   for (const [name, content] of Object.entries(files)) await writeFile(join(folder, name), content);
   await writeFile(join(folder, 'flag.mtl'), mtl);
-  await copyFile(join(import.meta.dirname, 'flag.heic'), join(folder, 'flag.heic'));
-  const { path: ffmpeg } = createRequire(import.meta.url)('@ffmpeg-installer/ffmpeg') as { path: string };
-  const convert = (name: string, ...options: string[]): string => {
-    execFileSync(ffmpeg, [
-      '-loglevel',
-      'error',
-      '-loop',
-      '1',
-      '-i',
-      join(folder, 'flag.png'),
-      ...options,
-      join(folder, name),
-    ]);
-    return name;
-  };
-  const others = [
-    convert('flag.mp4', '-t', '1', '-pix_fmt', 'yuv420p'),
-    convert('flag.tga', '-frames:v', '1'),
-    convert('flag.bmp', '-frames:v', '1'),
-  ];
-  return [...Object.keys(files), 'flag.heic', ...others];
+  const others = { 'flag.heic': 'flag.heic', 'flag.mp4': 'media/h264.mp4' };
+  for (const [name, file] of Object.entries(others))
+    await copyFile(join(import.meta.dirname, file), join(folder, name));
+  return [...Object.keys(files), ...Object.keys(others)];
 }

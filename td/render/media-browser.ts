@@ -1,0 +1,111 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { BrowserProcess } from '../../desktop/app/shell/browser-process.ts';
+import type { DevToolsPipe } from '../../desktop/app/shell/devtools-pipe.ts';
+import { findBrowser } from '../../desktop/app/shell/find-browser.ts';
+import { drawMedia, type MediaOrder } from './media-page.ts';
+import type { Picture } from './picture.ts';
+
+/** How many files are drawn at once. */
+const mostPages = 3;
+const idleSeconds = 10;
+
+const usual = { filmSecond: 2, soundSeconds: 300, soundBytes: 16 * 1024 * 1024, waveColor: '#8db9f2' };
+
+interface Running {
+  pipe: DevToolsPipe;
+  /** What gives up a file, by the session of its page. */
+  lose: Map<string, () => void>;
+  end(): void;
+}
+
+/**
+ * Draws films and sounds by the system's browser, which holds whoever breaks out of a decoder in its sandbox. It has no
+ * window, and ends when nobody has needed it for a while.
+ */
+export class MediaBrowser {
+  readonly #limits: { seconds: number; megabytes: number };
+  readonly #turns: Promise<unknown>[] = Array.from({ length: mostPages }, () => Promise.resolve());
+  #running: Running | undefined;
+  #asked = 0;
+  #drawn = 0;
+  #idle: NodeJS.Timeout | undefined;
+
+  constructor(limits: { seconds: number; megabytes: number }) {
+    this.#limits = limits;
+  }
+
+  async draw(path: string, edge: number): Promise<Picture> {
+    clearTimeout(this.#idle);
+    const turn = this.#asked++ % mostPages;
+    const work = this.#turns[turn]!.then(() => this.#drawNow(path, { ...usual, edge }));
+    this.#turns[turn] = work.catch(() => {});
+    try {
+      return await work;
+    } finally {
+      if (++this.#drawn === this.#asked) this.#idle = setTimeout(() => this.close(), idleSeconds * 1000).unref();
+    }
+  }
+
+  close(): void {
+    this.#running?.end();
+    this.#running = undefined;
+  }
+
+  #start(): Running {
+    const program = findBrowser();
+    if (!program) throw new Error('Nothing on this system draws films and sounds.');
+    const profile = mkdtempSync(join(tmpdir(), 'orvik-media-'));
+    const options = { program, profile, headless: true, mostMegabytes: this.#limits.megabytes };
+    const browser = new BrowserProcess(options, 'about:blank', []);
+    const end = (): void => {
+      browser.kill();
+      rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
+    };
+    process.once('exit', end);
+    const lose = new Map<string, () => void>();
+    browser.pipe.on('Inspector.targetCrashed', (_, session) => lose.get(session)?.());
+    const running = { pipe: browser.pipe, lose, end: () => browser.kill() };
+    void browser.ended.then(() => {
+      process.off('exit', end);
+      end();
+      if (this.#running === running) this.#running = undefined;
+    });
+    return running;
+  }
+
+  /** Each file has a page of its own, which goes with it. */
+  async #drawNow(path: string, order: MediaOrder): Promise<Picture> {
+    const { pipe, lose } = (this.#running ??= this.#start());
+    const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank' });
+    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
+    const lost = Promise.withResolvers<never>();
+    lose.set(sessionId, () => lost.reject(new Error('The picture took too much time or memory.')));
+    const late = setTimeout(lose.get(sessionId)!, this.#limits.seconds * 1000);
+    try {
+      return await Promise.race([drawIn(pipe, sessionId, path, order), lost.promise]);
+    } finally {
+      clearTimeout(late);
+      lose.delete(sessionId);
+      pipe.tell('Target.closeTarget', { targetId });
+    }
+  }
+}
+
+async function drawIn(pipe: DevToolsPipe, session: string, path: string, order: MediaOrder): Promise<Picture> {
+  await pipe.send('Inspector.enable', {}, session);
+  const field = `Object.assign(document.createElement('input'), { type: 'file' })`;
+  const { objectId } = (await pipe.send('Runtime.evaluate', { expression: field }, session))['result'];
+  await pipe.send('DOM.setFileInputFiles', { files: [path], objectId }, session);
+  const call = { objectId, functionDeclaration: drawMedia.toString(), arguments: [{ value: order }] };
+  const { result } = await pipe.send(
+    'Runtime.callFunctionOn',
+    { ...call, awaitPromise: true, returnByValue: true },
+    session,
+  );
+  // Whatever a file has done to its page, nothing but a picture leaves it.
+  const [start, type] = /^data:image\/(jpeg|png);base64,/.exec(String(result.value)) ?? [];
+  if (!start) throw new Error('The browser found no picture.');
+  return { type: type === 'png' ? 'png' : 'jpg', bytes: Buffer.from(result.value.slice(start.length), 'base64') };
+}
