@@ -26,6 +26,16 @@ export function write(data: string | Uint8Array): void {
   }
 }
 
+/** What a terminal obeys, or reads backwards. Lines may end, and tabs may part. */
+const obeyed = /(?![\n\t])\p{Cc}|[\u202A-\u202E\u2066-\u2069]/gu;
+
+/** Names come from others, so people see such characters by their numbers. Programs get the text as it is. */
+function say(text: string): void {
+  const isSeen = process.getBuiltinModule('node:tty').isatty(1);
+  const number = (sign: string): string => sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0');
+  write(isSeen ? text.replace(obeyed, (sign) => `[U+${number(sign)}]`) : text);
+}
+
 /** Loaded here, since a text needs no records. */
 const framing = (): Promise<typeof import('./frame.ts')> => import('./frame.ts');
 
@@ -41,14 +51,14 @@ export const report: Report = (step) =>
   line('progress', 'label' in step ? 'repo.GenericProgress' : 'repo.FileTransfer', step);
 
 export async function answer(format: string, reply: Reply): Promise<void> {
-  if (typeof reply === 'string') write(reply);
+  if (typeof reply === 'string') say(reply);
   else if ('body' in reply) {
     if (format === 'json') line('response', 'repo.Reply', reply.body);
     else if (format === 'proto' && reply.record) await send(await reply.record());
-    else write(outline(reply.body));
+    else say(outline(reply.body));
   } else if (format === 'proto') await send(reply);
   else if (format === 'json') line('response', (await framing()).nameOf(reply), reply.toObject());
-  else write(outline(reply.toObject()));
+  else say(outline(reply.toObject()));
 }
 
 export async function answerFailure(format: string, streams: boolean, failure: Failure): Promise<void> {
@@ -58,7 +68,7 @@ export async function answerFailure(format: string, streams: boolean, failure: F
     for (const part of (await framing()).frameFailure(failure, trace)) write(part);
   } else if (format === 'json' && streams) {
     line('error', 'repo.Error', { category, code, message, shortDesc: '', trace, payload: payload ?? {} });
-  } else write(`${message}\n`);
+  } else say(`${message}\n`);
 }
 
 /** A record as indented lines for a terminal; what is empty is left out. */

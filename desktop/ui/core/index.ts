@@ -83,6 +83,7 @@ export * from './text/in-order.ts';
 export * from './text/random-name-words.ts';
 export * from './text/random-version-name.ts';
 export * from './text/selection-words.ts';
+export * from './text/with-signs.ts';
 export * from './view/ages.ts';
 export * from './view/breadcrumbs.component.ts';
 export * from './view/choice-field.component.ts';

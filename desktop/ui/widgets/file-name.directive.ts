@@ -1,4 +1,5 @@
 import { Directive, effect, ElementRef, inject, input } from '@angular/core';
+import { withSigns } from '../core/index.ts';
 import { cutMiddle, fitsLines, inOneLine, lettersOf, runsBothWays, TAIL } from './cut-middle.ts';
 
 let ruler: CanvasRenderingContext2D | null | undefined;
@@ -33,7 +34,7 @@ export class FileNameDirective {
 
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    effect(() => element.replaceChildren(...this.partsOf(inOneLine(this.fileName()))));
+    effect(() => element.replaceChildren(...this.partsOf(inOneLine(withSigns(this.fileName())))));
   }
 
   private partsOf(name: string): (Node | string)[] {

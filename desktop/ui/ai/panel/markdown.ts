@@ -1,4 +1,5 @@
 import MarkdownIt from 'markdown-it';
+import { withSigns } from '../../core/index.ts';
 import { fenceFor } from '../runs/untrusted-blocks.ts';
 
 // HTML in an answer shows as text, and a picture that it names is never fetched.
@@ -23,7 +24,7 @@ export const renderAnswer = (markdown: string): string => renderer.render(showFi
  */
 export function showHtml(element: Element, html: string): void {
   const template = document.createElement('template');
-  template.innerHTML = html;
+  template.innerHTML = withSigns(html);
   const next = [...template.content.childNodes];
   const shown = [...element.childNodes];
   const changed = shown.findIndex((node, at) => !next[at]?.isEqualNode(node));

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { withSigns } from '../text/with-signs.ts';
 import { AnnouncedValue } from './announced-value.ts';
 
 /** The label that the address bar shows in place of the path, while there is one. */
@@ -9,7 +10,7 @@ export class AddressBarStateService {
 
   /** A label also names the window; an empty one leaves its title as it is. */
   setAddressBarLabel(label: string): void {
-    if (label) document.title = label;
+    if (label) document.title = withSigns(label);
     this.label.set(label);
   }
 

@@ -1,3 +1,5 @@
+import { withSigns } from '../text/with-signs.ts';
+
 /**
  * Turns a label into a field for a moment. Resolves with what the field holds when it loses the focus or Enter is
  * pressed, and with nothing after Escape; what an unchanged or empty text means is for the caller to say. Whoever can't
@@ -30,8 +32,8 @@ export function editInline(
       if (!open) return;
       open = false;
       element.replaceChildren(...before);
-      if (result !== null && label) label.data = result;
-      else if (result !== null) element.textContent = result;
+      if (result !== null && label) label.data = withSigns(result);
+      else if (result !== null) element.textContent = withSigns(result);
       resolve(result);
     };
     field.addEventListener('blur', () => close(field.value));

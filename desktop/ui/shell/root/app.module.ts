@@ -20,6 +20,7 @@ import { AppRoutingModule } from './app-routing.module.ts';
 import { CrashReportErrorHandler } from './error-handler.ts';
 import { AppInitializer } from './initialize-app.ts';
 import { provideAreas } from './provide-areas.ts';
+import { provideHonestTexts } from './shown-texts.ts';
 import { provideTooltips } from './tooltips.ts';
 
 /** The window's root: what it registers and prepares before any screen exists. */
@@ -39,6 +40,7 @@ import { provideTooltips } from './tooltips.ts';
       useValue: { disabled: true, animation: { enterDuration: 0, exitDuration: 0 } },
     },
     provideTooltips(),
+    provideHonestTexts(),
   ],
 })
 export class AppModule {
