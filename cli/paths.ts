@@ -38,3 +38,10 @@ export function realPath(path: string): string {
   if (existsSync(path) || path === dirname(path)) return realpathSync.native(path);
   return join(realPath(dirname(path)), basename(path));
 }
+
+/** What two paths have in common that lead to the same file on some systems: neither case nor accents set them apart. */
+export const folded = (path: string): string => path.normalize('NFC').toLowerCase();
+
+/** The same for the disks of this system. */
+export const foldedHere = (path: string): string =>
+  process.platform === 'win32' || process.platform === 'darwin' ? folded(path) : path;

@@ -22,8 +22,16 @@ export interface How extends Pick<Arriving, 'versions'> {
   report: Report;
 }
 
-/** Brings the files to what is wanted. Returns the hash of the current version afterwards. */
-export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
+/** What a sync has led to. */
+export interface Brought {
+  /** The current version. */
+  hash: string;
+  /** Files that can't lie beside others of the server, and so stayed as they were. */
+  clashes: string[];
+}
+
+/** Brings the files to what is wanted. */
+export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
   const { store, client, server, scope } = work;
   const isWhole = how.versions !== 'same';
   const scoped: Wanted = isWhole && scope ? { ...wanted, places: [scope] } : wanted;
@@ -74,13 +82,15 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<string> {
       );
     }
     withLock(server.db, () => {
+      // What was left out can come as soon as nothing is in its way.
+      const complete = plan.clashes.size ? 0 : plan.change;
       const update = server.db.prepare('UPDATE client SET latest = ?, complete = ? WHERE name = ?');
       // A workspace in a folder of the client workspace says nothing of the others.
-      if (isWhole) update.run(plan.change, scope ? client.complete : plan.change, client.name);
+      if (isWhole) update.run(plan.change, scope ? client.complete : complete, client.name);
       else if (wanted.rev) update.run(client.latest, 0, client.name);
     });
     writeNotes(store, { ...notes, begun: [], conflicts: [] });
-    return state.head.hash;
+    return { hash: state.head.hash, clashes: [...plan.clashes.keys()].sort() };
   });
 }
 

@@ -11,7 +11,7 @@ import { fillNewFolders } from '../store/new-folders.ts';
 import { isStorable } from '../store/rules.ts';
 import { supplyStore } from '../store/supply.ts';
 import type { Edit, Item } from '../store/tree.ts';
-import { carryOut, checkLeft, type Plan } from '../store/working-copy.ts';
+import { carryOut, checkLeft, checkNesting, type Plan } from '../store/working-copy.ts';
 import type { Work } from './work.ts';
 
 type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
@@ -40,6 +40,7 @@ export function beginBringing({ store, server }: Work, edits: readonly Edit[], h
     if (item) writes.push([path, item]);
     else deletes.push(path);
   }
+  checkNesting(writes);
   const supply = suppliesOf(server);
   const { root, folder } = store;
   const newFolders = fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);

@@ -1,6 +1,6 @@
 import { chmodSync } from 'node:fs';
 import { withLock } from '../database.ts';
-import { fileOnDisk } from '../server/disk.ts';
+import { fileFinder } from '../server/disk.ts';
 import { findHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
 import type { Known } from '../store/folder-scan.ts';
@@ -24,10 +24,11 @@ export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new 
   if (!waiting.length) return;
   const facts: [string, Known][] = [];
   const changed: string[] = [];
+  const fileAt = fileFinder(work);
   for (const row of waiting) {
     const path = row['path'] as string;
     const local = view.toLocal(path);
-    const stats = local === undefined ? undefined : fileOnDisk(work, local);
+    const stats = local === undefined ? undefined : fileAt(local);
     if (local === undefined || !stats?.isFile()) continue;
     const item = read.get(path);
     const isResting = Date.now() - stats.mtimeMs > restTime;
@@ -38,7 +39,7 @@ export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new 
     if (!isAsRead && hash !== findHad(server, client.name, local)?.hash) {
       chmodSync(full, stats.mode & 0o777);
       changed.push(path);
-    } else if (isResting) facts.push([inStore(local), [stats.size, stampOf(fileOnDisk(work, local)!), hash]]);
+    } else if (isResting) facts.push([inStore(local), [stats.size, stampOf(fileAt(local)!), hash]]);
   }
   learn(store.folder, facts);
   withLock(db, () => {

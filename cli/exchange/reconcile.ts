@@ -8,7 +8,7 @@ import {
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
-import { allowWriting, fileOnDisk } from '../server/disk.ts';
+import { allowWriting, fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
 import { isExecutable } from '../server/file-type.ts';
 import { findHad, hadBelow, type Had } from '../server/have.ts';
@@ -147,13 +147,14 @@ export function openDifferent(
   const edited: typeof deleted = [];
   const missing: { open: OpenFile; had: Had | undefined }[] = [];
   const unusable: string[] = [];
+  const fileAt = fileFinder(work);
   for (const local of [...new Set(locals)].sort()) {
     const path = isSafePath(local) && isText(local) ? view.toDepot(local) : undefined;
     if (path === undefined) {
       if (!hasUsableName(local)) unusable.push(local);
       continue;
     }
-    const [stats, had] = [fileOnDisk(work, local), findHad(server, client.name, local)];
+    const [stats, had] = [fileAt(local), findHad(server, client.name, local)];
     const open = findOpen(server, client.name, path);
     if (open) {
       if (!stats && !open.action.endsWith('delete')) missing.push({ open, had });
@@ -172,7 +173,7 @@ export function openDifferent(
   }
   const halves = { gone: new Set(added.map(({ hash }) => hash)), sizes: new Set(deleted.map(({ had }) => had.size)) };
   for (const local of others) {
-    const [stats, had] = [fileOnDisk(work, local), findHad(server, client.name, local)];
+    const [stats, had] = [fileAt(local), findHad(server, client.name, local)];
     if (!stats && had && halves.gone.has(had.hash)) deleted.push({ local, had });
     if (!stats?.size || had || !halves.sizes.has(stats.size)) continue;
     const hash = contentAt(paths.absolute(local));

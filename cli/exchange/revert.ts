@@ -5,12 +5,14 @@ import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { contentPath } from '../server/contents.ts';
 import { fileOnDisk, forbidWriting } from '../server/disk.ts';
-import { filesBelow } from '../server/files.ts';
+import { filesBelow, type ServerFile } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
 import { closeFile, openFiles, openFilesAt, putOpen, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
+import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
+import { planSync, type SyncPlan } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { markMoment } from '../store/working-copy.ts';
@@ -101,20 +103,29 @@ export async function deleteFiles(input: Input & { changelist: string | undefine
   const since = await markMoment(work.store.folder);
   return withStoreLock(work.store.folder, async () => {
     const going: Had[] = [];
+    /** Files that a sync leaves out: whoever takes one of them away needn't have it. */
+    let clashes: SyncPlan['clashes'] | undefined;
+    const leftOut = ({ local, head }: ServerFile): Had | undefined => {
+      const isLeftOut = head && !isDeleted(head) && (clashes ??= planSync(work).clashes).has(local);
+      return isLeftOut ? { ...head, local } : undefined;
+    };
     const opener = withLock(work.server.db, () => {
       const made = new Opener(work, ownPending(work, input.changelist));
       for (const given of input.files) {
         const place = work.paths.find(given);
-        const files = place === undefined ? [] : [...filesBelow(work, work.view, [place]).values()];
+        const found = place === undefined ? new Map<string, ServerFile>() : filesBelow(work, work.view, [place]);
+        const own = given.endsWith('...') ? undefined : found.get(place!);
+        const files = own ? [own] : [...found.values()];
         if (!files.length) made.skipped.add(given, 'notOnServer');
         for (const file of files) {
           const name = files.length === 1 ? given : work.paths.relative(file.local);
           const isThere = fileOnDisk(work, file.local);
+          const had = file.had ?? leftOut(file);
           if (file.open) made.skipped.add(name, 'alreadyOpen');
-          else if (!file.had) made.skipped.add(name, 'notOnDisk');
-          else if (isThere && contentAt(work.paths.absolute(file.local)) !== file.had.hash)
+          else if (!had) made.skipped.add(name, 'notOnDisk');
+          else if (isThere && contentAt(work.paths.absolute(file.local)) !== had.hash)
             made.skipped.add(name, 'changed');
-          else if (made.openKnown(file, file.had, 'delete', name)) going.push(file.had);
+          else if (made.openKnown(file, had, 'delete', name)) going.push(had);
         }
       }
       return made;

@@ -3,6 +3,7 @@ import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
+import { checkNeighbours } from '../server/neighbours.ts';
 import { openFiles, openFilesAt, type OpenFile } from '../server/opened.ts';
 import { fileRecord } from '../server/replies/changelists.ts';
 import { putResolve, resolvesOf } from '../server/resolves.ts';
@@ -35,6 +36,7 @@ export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
   };
   const shelved = await withStoreLock(work.store.folder, async () => {
     const files = chosenFiles(work, change, input.files);
+    checkNeighbours(work, files);
     check();
     checkSent(work, readState(work.store), change, files);
     const read = await uploadFiles(

@@ -9,6 +9,7 @@ import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
 import { noteExchange } from '../server/exchanges.ts';
+import { checkNeighbours } from '../server/neighbours.ts';
 import { findOpenStream } from '../server/open-stream.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
 import { headsOf } from '../server/revisions.ts';
@@ -112,6 +113,7 @@ function checkedFiles(work: Work, change: number, desc: string | undefined): Ope
   checkLocks(work, files);
   const refusal = withLock(server.db, () => conflicts(work, change, desc, files));
   if (refusal) throw refusal;
+  checkNeighbours(work, files);
   return files;
 }
 
@@ -132,6 +134,7 @@ function record(
   if (current.size !== files.length || files.some(({ path }) => !current.has(path)))
     throw new Failure('refused', 'The changelist has changed meanwhile. Nothing was submitted.');
   checkLocks(work, files);
+  checkNeighbours(work, files);
   // What a stream takes from its parent with the submit has yet to be synced.
   const hasStream = findOpenStream(server, client.name)?.change === change;
   const wasComplete = client.complete > 0 && !hasStream && !planSync(work).steps.length;

@@ -6,6 +6,7 @@ import { openSite, placesOf } from '../server/site.ts';
 import { changeFor } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state.ts';
+import type { Brought } from './bring.ts';
 import { findStore, openWork, workOf } from './work.ts';
 
 interface Synced {
@@ -13,8 +14,8 @@ interface Synced {
   record(): Promise<ProtoCmdSync>;
 }
 
-const synced = (change: string, hash: string): Synced => ({
-  body: { change, hash, restoredFromLocal: false },
+const synced = (change: string, { hash, clashes }: Brought): Synced => ({
+  body: { change, hash, restoredFromLocal: false, clashes },
   record: async () => fill(new ProtoCmdSync(), { change, hash }),
 });
 
@@ -37,7 +38,8 @@ export async function syncTo(input: WholeInput, report: Report): Promise<Synced>
   const { force, rebase } = input;
   const change = changeFor(work, input.changelist);
   // Most often there is nothing to do, and then nothing has to be looked at.
-  if (!force && work.client.complete === change) return synced(`${change}`, readState(work.store).head.hash);
+  if (!force && work.client.complete === change)
+    return synced(`${change}`, { hash: readState(work.store).head.hash, clashes: [] });
   const { bring } = await import('./bring.ts');
   return synced(`${change}`, await bring(work, { change, force }, { report, versions: rebase ? 'rebase' : 'stack' }));
 }
@@ -54,6 +56,6 @@ export async function syncFiles(input: PartInput, report: Report): Promise<Synce
   const { force, rev } = input;
   const { bring } = await import('./bring.ts');
   const places = placesOf(work, input.patterns);
-  const hash = await bring(work, { places, force, ...(rev && { rev }) }, { report, versions: 'same' });
-  return synced(`${changeFor(work, undefined)}`, hash);
+  const brought = await bring(work, { places, force, ...(rev && { rev }) }, { report, versions: 'same' });
+  return synced(`${changeFor(work, undefined)}`, brought);
 }

@@ -1,31 +1,29 @@
-import { chmodSync, existsSync, lstatSync, type Stats } from 'node:fs';
+import { chmodSync, lstatSync, type Stats } from 'node:fs';
 import { dirname } from 'node:path';
 import type { Site } from './site.ts';
 
-/** What lies on disk where a client workspace has a file; folders count as nothing. */
-export function fileOnDisk({ paths }: Site, local: string): Stats | undefined {
-  try {
-    const stats = lstatSync(paths.absolute(local), { throwIfNoEntry: false });
-    return stats?.isFile() || stats?.isSymbolicLink() ? stats : undefined;
-  } catch (error) {
-    // Something above it is a file.
-    if ((error as NodeJS.ErrnoException).code === 'ENOTDIR') return undefined;
-    throw error;
-  }
-}
+/**
+ * What lies on disk where a client workspace has a file. Folders count as nothing, and so does all behind a link: that
+ * belongs elsewhere.
+ */
+export const fileOnDisk = (site: Site, local: string): Stats | undefined => fileFinder(site)(local);
 
-/** Looks at many files. Where a folder is missing, none of its files is looked for. */
-export function fileFinder(site: Site): (local: string) => Stats | undefined {
-  const missing = new Map([['.', false]]);
-  const isMissing = (folder: string): boolean => {
-    let found = missing.get(folder);
+/** Looks at many files, and at each of their folders once. */
+export function fileFinder({ paths }: Site): (local: string) => Stats | undefined {
+  const look = (local: string): Stats | undefined => lstatSync(paths.absolute(local), { throwIfNoEntry: false });
+  const folders = new Map([['.', true]]);
+  const isFolder = (folder: string): boolean => {
+    let found = folders.get(folder);
     if (found === undefined) {
-      found = isMissing(dirname(folder)) || !existsSync(site.paths.absolute(folder));
-      missing.set(folder, found);
+      found = isFolder(dirname(folder)) && (look(folder)?.isDirectory() ?? false);
+      folders.set(folder, found);
     }
     return found;
   };
-  return (local) => (isMissing(dirname(local)) ? undefined : fileOnDisk(site, local));
+  return (local) => {
+    const stats = isFolder(dirname(local)) ? look(local) : undefined;
+    return stats?.isFile() || stats?.isSymbolicLink() ? stats : undefined;
+  };
 }
 
 export function allowWriting({ paths }: Site, local: string): void {

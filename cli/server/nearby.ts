@@ -3,6 +3,7 @@ import { folderOf, isAtOneOf, type ServerFile } from './files.ts';
 import { hadAt } from './have.ts';
 import { openFiles } from './opened.ts';
 import { headsOf, isDeleted } from './revisions.ts';
+import type { ClientSession } from './session.ts';
 import type { Site } from './site.ts';
 
 // A server may have very many files below a folder, while somebody looks at the few directly in it. These are found by
@@ -12,7 +13,10 @@ import type { Site } from './site.ts';
 const afterFolder = (path: string): string => `${path}0`;
 
 /** The names directly in a folder, with a "/" at the end of those that are folders. `next` finds the first path from another one on. */
-function* namesIn(folder: string, next: (from: string, isNew: boolean) => string | undefined): Generator<string> {
+export function* namesIn(
+  folder: string,
+  next: (from: string, isNew: boolean) => string | undefined,
+): Generator<string> {
   for (let path = next(folder, true); path?.startsWith(folder);) {
     const end = path.indexOf('/', folder.length);
     yield end < 0 ? path.slice(folder.length) : path.slice(folder.length, end + 1);
@@ -20,7 +24,7 @@ function* namesIn(folder: string, next: (from: string, isNew: boolean) => string
   }
 }
 
-function leaps({ server, client }: Site, table: 'revision' | 'have') {
+export function leaps({ server, client }: ClientSession, table: 'revision' | 'have') {
   const [column, own] = table === 'have' ? ['local', 'client = ? AND'] : ['path', ''];
   const query = (sign: string) =>
     prepared(server.db, `SELECT ${column} FROM ${table} WHERE ${own} ${column} ${sign} ? ORDER BY ${column} LIMIT 1`);

@@ -1,5 +1,8 @@
+import { findClashes } from '../clashes.ts';
 import { Failure } from '../failure.ts';
+import { foldedHere } from '../paths.ts';
 import { hadAt, hadBelow, type Had } from './have.ts';
+import { neighboursHere } from './neighbours.ts';
 import { openFiles, type OpenFile } from './opened.ts';
 import { allRevisions, filesAt, findRevisionAt, isDeleted, within, type Revision } from './revisions.ts';
 import type { Site } from './site.ts';
@@ -18,6 +21,8 @@ export interface SyncPlan {
   /** The changelist that it leads to. */
   change: number;
   steps: SyncStep[];
+  /** Files that no folder can hold together, with the other one of each. They are left as they are. */
+  clashes: ReadonlyMap<string, string>;
 }
 
 export interface Wanted {
@@ -58,16 +63,32 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   } else
     for (const place of wanted.places ?? [''])
       for (const entry of hadBelow(server, client.name, place)) had.set(...entry);
+  const clashes = clashesIn(site, targets, had, isNext || wanted.places !== undefined);
   const steps: SyncStep[] = [];
   for (const local of new Set([...targets.keys(), ...had.keys()])) {
     const [now, target] = [had.get(local), targets.get(local)];
     const to = target && !isDeleted(target) ? target : undefined;
     // Where the view places a file is safe already.
+    if (clashes.has(local)) continue;
     if ((!to && !now) || (!target && !isSafePath(local))) continue;
     if (!wanted.force && to && now?.path === to.path && now.rev === to.rev) continue;
     steps.push({ local, had: now, to });
   }
-  return { change, steps: steps.sort((a, b) => (a.local < b.local ? -1 : 1)) };
+  return { change, clashes, steps: steps.sort((a, b) => (a.local < b.local ? -1 : 1)) };
+}
+
+/** Files of which the workspace could only have one. Where it looks at some of them, the others are those that it has. */
+function clashesIn(
+  site: Site,
+  targets: ReadonlyMap<string, Revision | undefined>,
+  had: ReadonlyMap<string, Had>,
+  isPart: boolean,
+): ReadonlyMap<string, string> {
+  const coming = [...targets].flatMap(([local, to]) => (to && !isDeleted(to) ? [local] : []));
+  if (!isPart) return findClashes(coming, foldedHere);
+  const added = coming.filter((local) => !had.has(local));
+  const others = [...neighboursHere(site, added)].filter((local) => !targets.has(local));
+  return added.length ? findClashes([...coming, ...others], foldedHere) : new Map();
 }
 
 /** What the client workspace would hold; nothing for files that it would not have. */

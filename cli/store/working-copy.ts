@@ -1,6 +1,8 @@
 import { accessSync, constants, lstatSync, readlinkSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { findNested } from '../clashes.ts';
 import { Failure } from '../failure.ts';
+import { foldedHere } from '../paths.ts';
 import { isAnyAside, putBack } from './aside.ts';
 import { Crew, tasksOf } from './crew.ts';
 import { digestOf, hashFile } from './digest.ts';
@@ -205,11 +207,22 @@ function someOf(paths: readonly string[]): string {
   return names.join(', ') + (paths.length > 3 ? ` and ${paths.length - 3} more` : '');
 }
 
+/** Refuses files below one of their own: that could be a link, and lead anywhere. */
+export function checkNesting(writes: Plan['writes']): void {
+  const nested = findNested(pathsOf(writes), foldedHere);
+  if (nested)
+    throw new Failure(
+      'refused',
+      `"${nested[1]}" can't be a file while "${nested[0]}" lies below it. Nothing was changed.`,
+    );
+}
+
 /**
  * Refuses when something that has to stay is in the way of a file, or when a folder can't be written to. Answers with the
  * paths at which folders have to give way.
  */
 export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' | 'deletes'>): string[] {
+  checkNesting(writes);
   const going = new Set(deletes);
   const refuse = (reason: string): never => {
     throw new Failure('refused', `${reason} Nothing was changed.`);

@@ -1,4 +1,3 @@
-import { lstatSync } from 'node:fs';
 import {
   ProtoCmdCreateChangelist,
   ProtoCmdGenericAction,
@@ -26,6 +25,7 @@ import {
   submittedChangelists,
   type Changelist,
 } from '../changelists.ts';
+import { fileOnDisk } from '../disk.ts';
 import { findOpenStream } from '../open-stream.ts';
 import { openFiles, type OpenFile } from '../opened.ts';
 import { findRevision, revisionsOf, type Revision } from '../revisions.ts';
@@ -74,10 +74,9 @@ export function openRecord(site: Site, { path, action, type, rev, client }: Open
   });
 }
 
-function sizeOnDisk({ view, paths }: Site, path: string): number {
-  const local = view.toLocal(path);
-  const stats = local === undefined ? undefined : lstatSync(paths.absolute(local), { throwIfNoEntry: false });
-  return stats?.isDirectory() ? 0 : (stats?.size ?? 0);
+function sizeOnDisk(site: Site, path: string): number {
+  const local = site.view.toLocal(path);
+  return (local !== undefined && fileOnDisk(site, local)?.size) || 0;
 }
 
 /** How many files to name of each changelist; all of them unless there is a limit. */

@@ -26,6 +26,8 @@ interface SyncReply {
   hash?: string;
   /** The changelist stood for a version that was here already. */
   restoredFromLocal?: boolean;
+  /** Files of which no folder can hold all, and which stayed as they were. */
+  clashes?: string[];
 }
 
 interface SyncAttemptResult {
@@ -176,7 +178,10 @@ export class XQSyncUIFlowService implements CommandContributor {
   }
 }
 
-function describeSync({ restoredFromLocal, hash, change }: SyncReply): string {
+function describeSync({ restoredFromLocal, hash, change, clashes }: SyncReply): string {
   const [what, name] = restoredFromLocal ? ['restored local Version', hash] : ['synced Changelist', change];
-  return `Successfully ${what}${name ? ` ${name}` : ''}.`;
+  const done = `Successfully ${what}${name ? ` ${name}` : ''}.`;
+  if (!clashes?.length) return done;
+  const names = clashes.slice(0, 4).join(', ') + (clashes.length > 4 ? ` and ${clashes.length - 4} more` : '');
+  return `${done} Left out, since no folder can hold them together: ${names}. Delete or rename one of them.`;
 }

@@ -1,0 +1,78 @@
+import { Failure } from '../failure.ts';
+import { findClashes } from '../clashes.ts';
+import { folded } from '../paths.ts';
+import { hadBelow } from './have.ts';
+import { leaps, namesIn } from './nearby.ts';
+import { filesAt, headsOf, isDeleted } from './revisions.ts';
+import type { ClientSession } from './session.ts';
+
+/** Files by their folders, each of which ends with "/". */
+interface Files {
+  /** The names directly in a folder, with a "/" at the end of those that are folders. */
+  namesIn(folder: string): Iterable<string>;
+  below(folder: string): Iterable<string>;
+}
+
+/** The files that may not be able to lie beside some paths: all that have a name on the way there, or below. */
+function neighboursOf(paths: readonly string[], files: Files): Set<string> {
+  const found = new Set<string>();
+  const listings = new Map<string, Map<string, string[]>>();
+  const namesLike = (folder: string, name: string): string[] => {
+    let listing = listings.get(folder);
+    if (!listing) listings.set(folder, (listing = Map.groupBy(files.namesIn(folder), (each) => folded(each))));
+    const key = folded(name);
+    return [...(listing.get(key) ?? []), ...(listing.get(`${key}/`) ?? [])];
+  };
+  const follow = (folder: string, path: string): void => {
+    const end = path.indexOf('/');
+    for (const name of namesLike(folder, end < 0 ? path : path.slice(0, end))) {
+      if (!name.endsWith('/')) found.add(folder + name);
+      else if (end >= 0) follow(folder + name, path.slice(end + 1));
+      else for (const each of files.below(folder + name)) found.add(each);
+    }
+  };
+  const start = paths[0]?.startsWith('//') ? '//' : '';
+  for (const path of paths) follow(start, path.slice(start.length));
+  return found;
+}
+
+/** What a client workspace has that new files may not be able to lie beside. */
+export function neighboursHere(session: ClientSession, locals: readonly string[]): Set<string> {
+  const next = leaps(session, 'have');
+  return neighboursOf(locals, {
+    namesIn: (folder) => namesIn(folder, next),
+    below: (folder) => hadBelow(session.server, session.client.name, folder.slice(0, -1)).keys(),
+  });
+}
+
+/**
+ * Refuses new files that can't lie beside others of the server, or beside each other: a workspace could not have both.
+ * Files that go at the same time make room.
+ */
+export function checkNeighbours(session: ClientSession, files: readonly { path: string; action: string }[]): void {
+  const { server } = session;
+  const [going, coming] = [true, false].map((isGoing) =>
+    files.filter(({ action }) => action.endsWith('delete') === isGoing).map(({ path }) => path),
+  ) as [string[], string[]];
+  const isThere = (heads: ReturnType<typeof headsOf>, path: string): boolean => {
+    const head = heads.get(path);
+    return head !== undefined && !isDeleted(head);
+  };
+  const known = headsOf(server, coming);
+  const added = new Set(coming.filter((path) => !isThere(known, path)));
+  if (!added.size) return;
+  const next = leaps(session, 'revision');
+  const around = neighboursOf([...added], {
+    namesIn: (folder) => namesIn(folder, next),
+    below: (folder) => filesAt(server, [{ path: folder, below: true }]).map(({ path }) => path),
+  });
+  for (const path of going) around.delete(path);
+  const heads = headsOf(server, [...around]);
+  const others = [...around].filter((path) => isThere(heads, path));
+  for (const [one, other] of findClashes([...coming, ...others]))
+    if (added.has(one))
+      throw new Failure(
+        'refused',
+        `${one} can't be on the server together with ${other}: no workspace could hold both. Delete or rename one of them in the same changelist.`,
+      );
+}
