@@ -84,6 +84,12 @@ async function debuggingPort(profile: string, failed: () => string | undefined):
   }
 }
 
+/** A window is there before its page, which may load a second time. */
+async function whenLoaded(page: Page): Promise<Page> {
+  await page.waitForFunction("globalThis.__pageHost && document.readyState === 'complete'");
+  return page;
+}
+
 /** Takes hold of the first window of a program that runs with these settings. */
 export async function attach(
   appData: string,
@@ -94,7 +100,7 @@ export async function attach(
   const context = browser.contexts()[0]!;
   // A busy machine is slow, and only a real fault should end a test.
   context.setDefaultTimeout(120_000);
-  return { browser, context, page: context.pages()[0] ?? (await context.waitForEvent('page')) };
+  return { browser, context, page: await whenLoaded(context.pages()[0] ?? (await context.waitForEvent('page'))) };
 }
 
 /** Opens another workspace in a running program, as a second launch does, and gives its window. */
@@ -102,8 +108,15 @@ export async function openAnother({ context, folder }: Program, workspace: strin
   const opened = context.waitForEvent('page');
   const launch = spawn(startCommand, [`--open-workspace=${workspace}`], { env: programEnv(folder), stdio: 'ignore' });
   await once(launch, 'close');
-  return opened;
+  return whenLoaded(await opened);
 }
+
+/** For tests that share a program: what a failed one has left open would stop all that follow. */
+export const afreshAfterFailure =
+  (program: () => Program) =>
+  async (test: { name: string; passed?: boolean }): Promise<void> => {
+    if (!test.passed) for (const page of program().context.pages()) await page.reload();
+  };
 
 /** Starts the program with settings of its own and gives its first window. */
 export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
