@@ -182,11 +182,12 @@ test('a file that is being written is stored as it was at one moment, or not at 
   using workspace = await Workspace.make();
   const path = join(workspace.root, 'file');
   // Each generation is one letter, written piece by piece into the same file, with a rest now and then.
+  const letters = 'abcdefghijklmnopqrstuvwxyz';
   const script = `
     const { openSync, writeSync } = require('node:fs');
     const [file, wait] = [openSync(process.argv[1], 'w'), new Int32Array(new SharedArrayBuffer(4))];
     for (let round = 0; ; round++) {
-      const piece = Buffer.alloc(4096, 97 + (round % 26));
+      const piece = Buffer.alloc(4096, '${letters}'[round % 26]);
       for (let i = 0; i < 64; i++) { writeSync(file, piece, 0, 4096, i * 4096); Atomics.wait(wait, 0, 0, i % 8 ? 0 : 1); }
       if (round % 4 === 3) Atomics.wait(wait, 0, 0, 60);
     }`;
@@ -202,8 +203,10 @@ test('a file that is being written is stored as it was at one moment, or not at 
       }
       const { version } = await workspace.run('create', 'version', '--allow-empty-stage');
       const { hash } = version.itemsMap[0][1];
-      const letters = new Set(readFileSync(objectPath(join(workspace.root, '.orvik'), hash)));
-      assert.equal(letters.size, 1, 'the stored file is a mix');
+      // At any moment, the letter that is being written stands before the one that was there.
+      const content = readFileSync(objectPath(join(workspace.root, '.orvik'), hash), 'latin1');
+      const [, letter, before] = /^(.)\1*(?:(.)\2*)?$/.exec(content) ?? assert.fail('the stored file is a mix');
+      assert.equal(letter, before ? letters[(letters.indexOf(before) + 1) % 26] : letter, 'the stored file is a mix');
       stored++;
     }
     assert.ok(stored, 'it rests long enough to be stored');
