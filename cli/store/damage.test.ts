@@ -22,7 +22,8 @@ import { supplyStore } from './supply.ts';
 /** The file in the store that holds a text. */
 const stored = ({ root }: Workspace, text: string): string => objectPath(join(root, '.orvik'), digestOf(text));
 
-function damage(path: string, text: string): void {
+/** Changes a file of the store, which nobody may write to. */
+function damage(path: string, text = readFileSync(path, 'utf8').slice(0, 1)): void {
   chmodSync(path, 0o600);
   writeFileSync(path, text);
 }
@@ -30,7 +31,7 @@ function damage(path: string, text: string): void {
 describe('a store that was damaged', { concurrency: 8 }, () => {
   for (const [what, harm] of Object.entries({
     changed: (path: string) => damage(path, 'olt'),
-    'cut short': (path: string) => truncateSync(path, 1),
+    'cut short': (path: string) => damage(path),
     gone: (path: string) => rmSync(path),
   }))
     test(`a content that is ${what} is never restored, and everything else is`, async () => {
@@ -61,7 +62,7 @@ describe('a store that was damaged', { concurrency: 8 }, () => {
     const first = await workspace.save('first');
     workspace.write({ a: 'new', b: 'more' });
     const second = await workspace.save('second');
-    truncateSync(stored(workspace, 'new'), 1);
+    damage(stored(workspace, 'new'));
     rmSync(stored(workspace, 'more'));
     await workspace.run('restore', 'version', first);
     await workspace.run('restore', 'version', second);
@@ -72,7 +73,7 @@ describe('a store that was damaged', { concurrency: 8 }, () => {
     using workspace = await Workspace.make();
     workspace.write({ a: 'text' });
     await workspace.save('first');
-    truncateSync(stored(workspace, 'text'), 2);
+    damage(stored(workspace, 'text'));
     workspace.write({ b: 'text' });
     await workspace.save('second');
     assert.equal(hashFile(stored(workspace, 'text')), digestOf('text'));
