@@ -38,6 +38,5 @@ function swallowSecondClick(): void {
   const swallow = (event: MouseEvent): void => {
     if (event.detail > 1) event.stopPropagation();
   };
-  document.addEventListener('click', swallow, { capture: true });
-  setTimeout(() => document.removeEventListener('click', swallow, { capture: true }), DOUBLE_CLICK_MS);
+  document.addEventListener('click', swallow, { capture: true, signal: AbortSignal.timeout(DOUBLE_CLICK_MS) });
 }
