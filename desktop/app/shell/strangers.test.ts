@@ -70,6 +70,19 @@ test('what a link or a script opens never runs, and leaves no window and no file
   assert.equal(existsSync(join(host.folder, 'evil.txt')), false);
 });
 
+test('a frame that comes with a text never runs', async (t) => {
+  const host = startTestShell();
+  t.after(() => host.stop());
+  const steal = `<script src="stranger.js"></script>`;
+  writeFileSync(join(host.folder, 'stranger.js'), 'top.stolen = top.__pageHost');
+  writeFileSync(join(host.folder, 'stranger.html'), steal);
+  const window = host.shell.open();
+  await once(window, 'loaded');
+  const text = `<iframe src="stranger.html"></iframe><iframe srcdoc='${steal}'></iframe><iframe></iframe>`;
+  const show = `document.body.innerHTML = ${JSON.stringify(text)}; await new Promise((go) => setTimeout(go, 1000))`;
+  assert.equal(await host.run(window, `${show}; return typeof stolen`), 'undefined');
+});
+
 test('a clicked link opens in the system’s own browser, if it leads to the web', async (t) => {
   const links = [
     'https://sea.example/?a=1&b',

@@ -24,7 +24,9 @@ function installPageHost(
   { boot, secret, page, syncAddress, developer, frameless, foretold }: PageSetup,
   helpers: Helpers,
 ): void {
-  if (window !== window.top || location.href.split(/[?#]/)[0] !== page) return;
+  // The program's page has no frames. One that a text has brought in could reach all around it: it goes before it runs.
+  if (window !== window.top) return frameElement?.remove();
+  if (location.href.split(/[?#]/)[0] !== page) return;
   const toHost = globalThis.__toHost!;
   delete globalThis.__toHost;
 
