@@ -50,7 +50,12 @@ interface View extends ShownFile {
 }
 
 /** Viewers that show a new state of their file in the same place; the others begin again. */
-const lastingViews: readonly ViewerMode[] = [ViewerMode.IMG_VIEWER, ViewerMode.TEXT_VIEWER, ViewerMode.THREE_VIEWER];
+const lastingViews: readonly ViewerMode[] = [
+  ViewerMode.IMG_VIEWER,
+  ViewerMode.PDF_VIEWER,
+  ViewerMode.TEXT_VIEWER,
+  ViewerMode.THREE_VIEWER,
+];
 
 /** One file, shown large, and what is known of it. */
 @Component({
@@ -136,9 +141,9 @@ export class FilePreviewComponent {
   }
 
   protected onEscape(event: Event): void {
-    const isInTextView = document.activeElement?.closest('text-view') != null;
+    const isInView = this.area().nativeElement.contains(document.activeElement);
     // A menu or a dialog above the preview has closed by it.
-    if (event.defaultPrevented || (isTypingInField(event as KeyboardEvent) && !isInTextView)) return;
+    if (event.defaultPrevented || (isTypingInField(event as KeyboardEvent) && !isInView)) return;
     this.closeFileviewer();
   }
 

@@ -1,4 +1,15 @@
-import { afterNextRender, Component, DestroyRef, ElementRef, inject, input, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import type { PageSize, TextRun } from './pdf-messages.ts';
 import type { PdfReader } from './pdf-reader.ts';
 
@@ -66,6 +77,11 @@ export class PdfPageComponent {
       },
       { scrollMargin: '50% 0px' },
     );
+    effect(() => {
+      this.size(); // comes anew with a new state of the document
+      this.drawnWidth = -1;
+      untracked(() => void this.draw());
+    });
     const size = new ResizeObserver(() => void this.draw());
     const observers = [near, size];
     afterNextRender(() => observers.forEach((observer) => observer.observe(this.element)));

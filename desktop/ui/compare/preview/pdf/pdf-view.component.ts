@@ -1,4 +1,15 @@
-import { Component, DestroyRef, type ElementRef, inject, input, type OnInit, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
 import { provideIcons } from '@ng-icons/core';
 import { phosphorMinus, phosphorPlus } from '@ng-icons/phosphor-icons/regular';
 import { IconButtonComponent } from '../../../core/index.ts';
@@ -15,13 +26,15 @@ const [SMALLEST, LARGEST, STEP] = [0.25, 8, 1.25];
  */
 @Component({
   selector: 'pdf-view',
-  imports: [IconButtonComponent, PdfPageComponent, TakesFocusDirective],
+  imports: [IconButtonComponent, MatTooltip, PdfPageComponent, TakesFocusDirective],
   viewProviders: [provideIcons({ phosphorMinus, phosphorPlus })],
   templateUrl: './pdf-view.component.html',
   styleUrl: './pdf-view.component.css',
 })
-export class PdfViewComponent implements OnInit {
+export class PdfViewComponent {
   readonly path = input.required<string>();
+  /** Grows when the file has been saved anew. */
+  readonly changed = input(0);
   readonly name = input.required<string>();
 
   protected readonly reader = new PdfReader();
@@ -30,18 +43,21 @@ export class PdfViewComponent implements OnInit {
   protected readonly currentPage = signal(1);
   protected readonly zoom = signal(1);
   protected readonly STEP = STEP;
+  protected readonly password = signal('');
   private readonly area = viewChild<ElementRef<HTMLElement>>('area');
 
   constructor() {
+    effect(() => {
+      this.changed();
+      untracked(() => void this.open(this.password()));
+    });
     inject(DestroyRef).onDestroy(() => this.reader.close());
   }
 
-  ngOnInit(): void {
-    void this.open();
-  }
-
-  protected async open(password = ''): Promise<void> {
+  /** What shows already stays when the file can't be opened again. */
+  protected async open(password: string): Promise<void> {
     try {
+      this.password.set(password);
       this.pdf.set(await this.reader.open(this.path(), password));
     } catch (error) {
       this.failure.set(error as PdfFailure);
