@@ -2,7 +2,8 @@ import { InputModalityDetector } from '@angular/cdk/a11y';
 import { inject, Injectable } from '@angular/core';
 
 const takesKeys = 'button, a[href], input, select, textarea, [tabindex="0"]';
-const overlays = '.cdk-overlay-container';
+/** What comes over the page for a while, such as dialogs and menus. */
+const overlays = '.cdk-overlay-container, [data-floating]';
 
 /** Their content comes and goes, and may take a moment to come. */
 const views = '[data-keeps-place]';
@@ -38,6 +39,8 @@ export function returnToPlace(place: KeyboardPlace): void {
   let hasLostView = false;
   for (const step of place) {
     const { element } = step;
+    // Who has covered all this brings the keyboard back in the end.
+    if (element.inert) return;
     if (element.isConnected) {
       // Another view has come in place of the one that is gone.
       const view = hasLostView && element.querySelector<HTMLElement>(views);

@@ -64,7 +64,7 @@ const sideButtons: Record<number, CommandId | undefined> = {
     <div id="no-click-backdrop" [hidden]="!busy()"></div>
     <orvik-loading-overlay />
     @if (busy() || overlay().visible) {
-      <orvik-window-buttons class="window-row" />
+      <orvik-window-buttons class="window-row" data-floating />
     }
   `,
   styles: `
