@@ -1,10 +1,9 @@
-import { type ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
+import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { writeRecords, type Field } from './many-versions.ts';
 import { mainId, openStore, readState, type Experiment, type State } from './state.ts';
-import { activeExperiment, findVersion, primaryName, referencesOf, timelineIn } from './timeline.ts';
-import type { VersionRows } from './version-rows.ts';
+import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './timeline.ts';
+import type { Version } from './version-list.ts';
 
 interface Measures {
   maxWidth: number;
@@ -61,41 +60,21 @@ interface Line {
 
 /** The timeline, by its rows. */
 interface Timeline {
-  /** Where each version stands in the store. */
-  versions: number[];
+  versions: readonly Version[];
   /** The line that each of them belongs to. */
   lines: Line[];
   /** The row of the version before each of them; -1 where it isn't shown. */
   before: Int32Array;
 }
 
-/** Its versions are written already: there may be thousands. */
-class GraphReply extends ProtoGraphStructure {
-  private readonly versions: Uint8Array;
-
-  constructor(versions: Uint8Array) {
-    super();
-    this.versions = versions;
-  }
-
-  override getNodesList(): ProtoGraphNode[] {
-    return ProtoGraphStructure.deserializeBinary(this.versions).getNodesList();
-  }
-
-  serializeParts(): Uint8Array[] {
-    return [this.serializeBinary(), this.versions];
-  }
-}
-
 export function renderGraph(input: GraphInput): ProtoGraphStructure {
   const state = readState(openStore(input.workdir));
   const experiment = activeExperiment(state);
-  const store = state.versions.toRows();
-  const all = placeVersions(store, state, experiment);
-  const newest = input.from ? all.versions.indexOf(store.get(findVersion(state, input.from).hash)!) : 0;
+  const all = placeVersions(state, experiment);
+  const newest = input.from ? all.versions.indexOf(findVersion(state, input.from)) : 0;
   if (newest < 0) throw new Failure('refused', 'This version belongs to another experiment.');
   const end = newest + numberOf(input['max-versions'], all.versions.length);
-  const shown = newest || end < all.versions.length ? cut(store, all, newest, end) : all;
+  const shown = newest || end < all.versions.length ? cut(all, newest, end) : all;
   if (!shown.versions.length) return new ProtoGraphStructure();
   const measures: Measures = {
     maxWidth: numberOf(input['max-w'], Infinity),
@@ -120,18 +99,12 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
     lines: colorsByName(input['track-specific-colors']),
     head: checkColor(input['head-color'] ?? (input.theme === 'light' ? 'black' : 'white')),
   };
-  const picture = draw(shown, measures, store.get(state.head.hash), colors);
-  const [name, lane, row] = lineFields(shown.lines);
-  const reply = new GraphReply(
-    writeRecords(58, shown.versions.length, [
-      name,
-      { tag: 18, texts: store.bytes, places: store.hashes(shown.versions) },
-      { tag: 34, texts: store.bytes, places: store.parents(shown.versions, 'all') },
-      lane,
-      row,
-    ]),
-  );
-  return fill(reply, {
+  const picture = draw(shown, measures, state.head.hash, colors);
+  return fill(new ProtoGraphStructure(), {
+    nodes: shown.versions.map(({ hash, parent }, row) => {
+      const { name, lane } = shown.lines[row]!;
+      return fill(new ProtoGraphNode(), { branchname: name, hash, parent, x: lane, y: row });
+    }),
     encoding,
     graph: encoding === 'svg' ? picture : btoa(picture),
     head: state.head.hash,
@@ -139,38 +112,18 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   });
 }
 
-function cut(store: VersionRows, all: Timeline, newest: number, end: number): Timeline {
+function cut(all: Timeline, newest: number, end: number): Timeline {
   const versions = all.versions.slice(newest, end);
-  return { versions, lines: all.lines.slice(newest, end), before: store.before(versions) };
+  return { versions, lines: all.lines.slice(newest, end), before: rowsBefore(versions) };
+}
+
+/** The row of the version before each of them; -1 where it isn't among them. */
+function rowsBefore(versions: readonly Version[]): Int32Array {
+  const rows = new Map(versions.map(({ hash }, row) => [hash, row]));
+  return Int32Array.from(versions, ({ parent }) => rows.get(parent) ?? -1);
 }
 
 const rightmost = ({ lines }: Timeline): number => lines.reduce((most, { lane }) => Math.max(most, lane), 0);
-
-/** What the record of each version says of the line that it belongs to: its name, and where the drawing has it. */
-function lineFields(lines: readonly Line[]): [name: Field, lane: Field, row: Field] {
-  const names: Buffer[] = [];
-  const places = new Int32Array(2 * lines.length);
-  const lanes = new Float64Array(lines.length);
-  const rows = new Float64Array(lines.length);
-  let [start, end] = [0, 0];
-  for (let row = 0; row < lines.length; row++) {
-    const line = lines[row]!;
-    if (line !== lines[row - 1]) {
-      const name = Buffer.from(line.name);
-      names.push(name);
-      [start, end] = [end, end + name.length];
-    }
-    places[2 * row] = start;
-    places[2 * row + 1] = end;
-    lanes[row] = line.lane;
-    rows[row] = row;
-  }
-  return [
-    { tag: 10, texts: Buffer.concat(names), places },
-    { tag: 48, numbers: lanes },
-    { tag: 56, numbers: rows },
-  ];
-}
 
 function numberOf(text: string | undefined, usual: number): number {
   if (text === undefined) return usual;
@@ -195,13 +148,13 @@ function colorsByName(text: string | undefined): Map<string, string> {
 }
 
 /** Sorts the versions into lines and gives each line a lane: the experiment's own line the first one. */
-function placeVersions(store: VersionRows, state: State, experiment: Experiment): Timeline {
-  const versions = timelineIn(store, state, experiment);
-  const before = store.before(versions);
+function placeVersions(state: State, experiment: Experiment): Timeline {
+  const versions = timeline(state, experiment);
+  const before = rowsBefore(versions);
   const primary = primaryName(experiment);
   const references = referencesOf(state, experiment.id).map(({ name, hash }) => ({
     name,
-    row: versions.indexOf(store.get(hash)!),
+    row: versions.indexOf(state.versions.get(hash)!),
   }));
   const found = linesOf(before, primary, references);
   const lines: Line[] = [];
@@ -255,8 +208,8 @@ function colorOf({ id, properties }: Experiment): string {
 /** So many rows share an element: a window stands still over thousands of them, and draws one for all again and again. */
 const rowsTogether = 100;
 
-function draw(timeline: Timeline, measures: Measures, head: number | undefined, colors: Colors): string {
-  const { versions, lines, before } = timeline;
+function draw(shown: Timeline, measures: Measures, head: string, colors: Colors): string {
+  const { versions, lines, before } = shown;
   const { maxWidth, maxHeight, left, top, gapX, gapY, radius, line } = measures;
   const x = (row: number): number => left + lines[row]!.lane * gapX;
   const y = (row: number): number => top + row * gapY;
@@ -276,7 +229,7 @@ function draw(timeline: Timeline, measures: Measures, head: number | undefined, 
     // A line that joins another one stays in its lane as long as it can.
     return `${start}V${toY - gapY * 0.65}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
   };
-  const current = versions.indexOf(head!);
+  const current = versions.findIndex(({ hash }) => hash === head);
   const isDot = (row: number, lane: number): boolean => row !== current && lines[row]?.lane === lane;
   // With round ends, a dash of no length is a dot. Those of versions that stand below each other are one line.
   const dotAt = (row: number, i: number, group: readonly number[]): string => {
@@ -288,7 +241,7 @@ function draw(timeline: Timeline, measures: Measures, head: number | undefined, 
   };
   // Side lines first, so that the main line and all versions lie on top.
   const order = versions.map((_, row) => row);
-  const lanes = rightmost(timeline);
+  const lanes = rightmost(shown);
   if (lanes) order.sort((a, b) => lines[b]!.lane - lines[a]!.lane);
   const known = [...new Set(lines.map(color))];
   const groups = Map.groupBy(order, (row) => {

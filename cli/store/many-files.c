@@ -12,18 +12,15 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-enum { MOST_THREADS = 8, LONGEST_NAME = 255 };
+/* One thread looks at so many folders in the time that another one takes to start. */
+enum { MOST_THREADS = 8, FOR_A_THREAD = 32 };
 
-/* A look at each of so many things, which lie below a folder, gives a number. */
+/* So many folders below another one, and room for the print of each. */
 struct work {
-  double (*look)(const struct work *, size_t);
   int root;
   const char **names;
-  /* Or names in a text, each with the places of its beginning and its end. */
-  const char *text;
-  const int32_t *places;
-  double *results;
-  size_t count, for_a_thread;
+  double *prints;
+  size_t count;
   atomic_size_t next;
 };
 
@@ -49,9 +46,8 @@ static uint64_t mix_text(uint64_t sum, const char *text) {
 static uint64_t mix_time(uint64_t sum, struct timespec time) { return mix(mix(sum, time.tv_sec), time.tv_nsec); }
 
 /* 0 when it can't be looked through. Of a folder inside, only that it is one counts. */
-static double print_of(const struct work *work, size_t i) {
-  const char *path = work->names[i];
-  int file = openat(work->root, *path ? path : ".", O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+static double print_of(int root, const char *path) {
+  int file = openat(root, *path ? path : ".", O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
   DIR *folder = file < 0 ? NULL : fdopendir(file);
   if (!folder) {
     if (file >= 0) close(file);
@@ -78,28 +74,16 @@ static double print_of(const struct work *work, size_t i) {
   return isWhole ? (double)((mix_text(sum, path) >> 12) + 1) : 0;
 }
 
-/* The time of the last change in milliseconds, as Node tells it; 0 when there is nothing. */
-static double time_of(const struct work *work, size_t i) {
-  char name[LONGEST_NAME + 1] = {0};
-  struct stat stats;
-  size_t start = work->places[2 * i], length = work->places[2 * i + 1] - start;
-  if (length > LONGEST_NAME) return 0;
-  memcpy(name, work->text + start, length);
-  if (fstatat(work->root, name, &stats, AT_SYMLINK_NOFOLLOW)) return 0;
-  return stats.st_mtim.tv_sec * 1e3 + stats.st_mtim.tv_nsec / 1e6;
-}
-
 static void *run(void *given) {
   struct work *work = given;
-  const size_t together = work->for_a_thread / 32;
-  for (size_t i; (i = atomic_fetch_add(&work->next, together)) < work->count;)
-    for (size_t end = i + together; i < end && i < work->count; i++) work->results[i] = work->look(work, i);
+  for (size_t i; (i = atomic_fetch_add(&work->next, 1)) < work->count;)
+    work->prints[i] = print_of(work->root, work->names[i]);
   return NULL;
 }
 
 static void run_together(struct work *work) {
   pthread_t helpers[MOST_THREADS];
-  size_t started = 0, wanted = work->count / work->for_a_thread;
+  size_t started = 0, wanted = work->count / FOR_A_THREAD;
   if (wanted > MOST_THREADS) wanted = MOST_THREADS;
   /* The system has to look this up, which takes as long as some files. */
   if (wanted && wanted >= (size_t)sysconf(_SC_NPROCESSORS_ONLN)) wanted = sysconf(_SC_NPROCESSORS_ONLN) - 1;
@@ -108,48 +92,29 @@ static void run_together(struct work *work) {
   while (started) pthread_join(helpers[--started], NULL);
 }
 
-static void look_below(const char *root, struct work *work) {
-  work->root = open(root, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (work->root < 0) return;
-  run_together(work);
-  close(work->root);
-}
-
 /* (texts, prints): the root and the paths, each with a null character behind it, and room for a print of each path. */
 static napi_value fill_prints(napi_env env, napi_callback_info info) {
   napi_value given[2];
   const char *text;
-  struct work work = {.look = print_of, .for_a_thread = 32};
+  struct work work = {0};
   napi_get_cb_info(env, info, &(size_t){2}, given, NULL, NULL);
   napi_get_buffer_info(env, given[0], (void **)&text, NULL);
-  napi_get_typedarray_info(env, given[1], NULL, &work.count, (void **)&work.results, NULL, NULL);
-  const char *root = text;
-  if (!(work.names = malloc((work.count + 1) * sizeof *work.names))) return NULL;
-  for (size_t i = 0; i < work.count; i++) work.names[i] = text += strlen(text) + 1;
-  look_below(root, &work);
-  free(work.names);
-  return NULL;
-}
-
-/* (folder, text, places, times): names that begin and end at these places of a text, and room for times. */
-static napi_value fill_times(napi_env env, napi_callback_info info) {
-  napi_value given[4];
-  const char *root;
-  struct work work = {.look = time_of, .for_a_thread = 512};
-  napi_get_cb_info(env, info, &(size_t){4}, given, NULL, NULL);
-  napi_get_buffer_info(env, given[0], (void **)&root, NULL);
-  napi_get_buffer_info(env, given[1], (void **)&work.text, NULL);
-  napi_get_typedarray_info(env, given[2], NULL, NULL, (void **)&work.places, NULL, NULL);
-  napi_get_typedarray_info(env, given[3], NULL, &work.count, (void **)&work.results, NULL, NULL);
-  look_below(root, &work);
+  napi_get_typedarray_info(env, given[1], NULL, &work.count, (void **)&work.prints, NULL, NULL);
+  work.root = open(text, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (work.root < 0) return NULL;
+  if ((work.names = malloc((work.count + 1) * sizeof *work.names))) {
+    for (size_t i = 0; i < work.count; i++) work.names[i] = text += strlen(text) + 1;
+    run_together(&work);
+    free(work.names);
+  }
+  close(work.root);
   return NULL;
 }
 
 NAPI_MODULE_INIT() {
   const napi_property_descriptor functions[] = {
       {"fillPrints", .method = fill_prints, .attributes = napi_enumerable},
-      {"fillTimes", .method = fill_times, .attributes = napi_enumerable},
   };
-  napi_define_properties(env, exports, 2, functions);
+  napi_define_properties(env, exports, 1, functions);
   return exports;
 }

@@ -1,19 +1,9 @@
 import assert from 'node:assert/strict';
-import {
-  chmodSync,
-  lstatSync,
-  mkdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
+import { chmodSync, mkdirSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
-import { fileTimes, folderPrints } from './many-files.ts';
+import { folderPrints } from './many-files.ts';
 
 test('the print of a folder changes with anything in it', { skip: process.platform !== 'linux' }, async () => {
   using workspace = await Workspace.make();
@@ -60,19 +50,4 @@ test('the print of a folder changes with anything in it', { skip: process.platfo
   );
   // Nobody is led through a link.
   assert.deepEqual([...folderPrints(root, ['art/b', 'gone'])], [0, 0]);
-});
-
-test('many files of a folder have the times that a look at each of them gives', async () => {
-  using workspace = await Workspace.make();
-  const { root } = workspace;
-  const names = Array.from({ length: 3000 }, (_, i) => `${i}`.padStart(5, '-'));
-  for (const name of names) writeFileSync(join(root, name), '');
-  names.forEach((name, i) => utimesSync(join(root, name), i, 1798212036.423217 + i / 7));
-  symlinkSync(names[0]!, join(root, 'link!'));
-  const all = [...names, 'link!', 'gone!'];
-  const places = Int32Array.from(all.flatMap((_, i) => [i * 5, i * 5 + 5]));
-  assert.deepEqual(
-    [...fileTimes(root, Buffer.from(all.join('')), places)],
-    all.map((name) => lstatSync(join(root, name), { throwIfNoEntry: false })?.mtimeMs ?? 0),
-  );
 });

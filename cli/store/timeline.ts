@@ -25,25 +25,15 @@ export function headIn(state: State, { id, name, base, target }: Experiment): St
   return { hash: base, target: primary };
 }
 
-/** Versions that can be followed, as records or as rows. */
-interface Versions<V> {
-  get(hash: string): V | undefined;
-  dateOf(version: V): number;
-  /** Goes from each of these to what it was built on, back to the last one. No version comes twice. */
-  follow(starts: readonly (V | undefined)[], last: V | undefined): V[];
-}
-
 /** The versions of an experiment, newest first; the one that it started from comes last. */
-export const timeline = (state: State, experiment: Experiment): Version[] =>
-  timelineIn(state.versions, state, experiment);
-
-/** The same in the form that somebody needs. */
-export function timelineIn<V>(versions: Versions<V>, state: State, { id, base }: Experiment): V[] {
-  const starts = referencesOf(state, id).map(({ hash }) => hash);
-  if (id === state.active) starts.push(state.head.hash);
+export function timeline({ versions, references, active, head }: State, { id, base }: Experiment): Version[] {
+  const starts = references.filter((each) => each.experiment === id).map(({ hash }) => hash);
+  if (id === active) starts.push(head.hash);
   const last = versions.get(base);
-  const found = versions.follow([...starts.map((hash) => versions.get(hash)), last], last);
-  return found.sort((a, b) => versions.dateOf(b) - versions.dateOf(a));
+  const found = new Set<Version>();
+  for (const start of [...starts.map((hash) => versions.get(hash)), last])
+    for (let at = start; at && !found.has(at); at = at === last ? undefined : versions.get(at.parent)) found.add(at);
+  return [...found].sort((a, b) => b.date - a.date);
 }
 
 /** The version at which an experiment, or the one that it builds on, has left Main. */

@@ -1,5 +1,4 @@
 import { isHash } from './objects.ts';
-import { startOf, VersionRows } from './version-rows.ts';
 
 export interface Version {
   hash: string;
@@ -77,17 +76,6 @@ export class VersionList {
     return version;
   }
 
-  dateOf({ date }: Version): number {
-    return date;
-  }
-
-  follow(starts: readonly (Version | undefined)[], last: Version | undefined): Version[] {
-    const found = new Set<Version>();
-    for (const start of starts)
-      for (let at = start; at && !found.has(at); at = at === last ? undefined : this.get(at.parent)) found.add(at);
-    return [...found];
-  }
-
   has(hash: string): boolean {
     return this.all.has(hash);
   }
@@ -131,12 +119,6 @@ export class VersionList {
     return parts;
   }
 
-  /** The same without a record for each version, for those who look at all of them and change none. */
-  toRows(): VersionRows {
-    const parts = this.toParts().map((part) => (typeof part === 'string' ? Buffer.from(part) : part));
-    return new VersionRows(parts.length === 1 ? parts[0]! : Buffer.concat(parts), this.onDamage);
-  }
-
   private get all(): Map<string, string | Version> {
     if (this.rows) return this.rows;
     const rows = new Map<string, string | Version>();
@@ -159,6 +141,11 @@ export class VersionList {
     }
   }
 }
+
+/** Where the row of a version begins. Inside of a message, a quotation mark never follows a bracket. */
+const startOf = (bytes: Buffer, hash: string): number =>
+  // Most are asked for new versions, which stand at the end.
+  hash ? bytes.lastIndexOf(`["${hash}"`) : -1;
 
 /** Where the row of a version begins and ends. */
 function placeIn(bytes: Buffer, hash: string): [start: number, end: number] | undefined {
