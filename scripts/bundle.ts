@@ -1,8 +1,7 @@
 // Puts a program of ours into a few files, which start much faster than its sources.
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join, relative, sep } from 'node:path';
-import { build, type BuildOptions, type Plugin } from 'esbuild';
-import { bundleParts, form } from './bundle-parts.ts';
+import { build, type Plugin } from 'esbuild';
 import { importedValues, records, withOwnRecords } from './bundle-records.ts';
 
 export const root = join(import.meta.dirname, '..');
@@ -24,8 +23,15 @@ export const programs = {
 /** Packages that look for files of their own, or are loaded where they are needed. */
 export const separatePackages = ['@hyzyla/pdfium', '@napi-rs/keyring', 'ignore', 'sharp', 'x11', 'yaml'];
 
-/** These take long to make, have nothing but functions for us, and no start needs them at once. */
+/** These take long to make, and no start needs them at once: each function gets its module when it is called. */
 const madeLate = ['node:crypto', 'node:fs/promises'];
+
+/** A constant or a class has to be there before anybody calls anything. */
+function checkFunction(module: string, name: string): void {
+  const value = (process.getBuiltinModule(module) as Record<string, unknown>)[name];
+  if (typeof value !== 'function' || /^[A-Z]/.test(name))
+    throw new Error(`"${name}" of ${module} is no function: take it with process.getBuiltinModule where it is used.`);
+}
 
 /** Takes only what a source uses of Node's modules: an import would make all that they have, streams and ciphers too. */
 const takeBuiltIns = (source: string): string =>
@@ -36,7 +42,12 @@ const takeBuiltIns = (source: string): string =>
       if (whole) return `const ${whole} = ${taken};`;
       const names = importedValues(list).map((name) => name.split(' as '));
       if (!madeLate.includes(module)) return `const { ${names.map((name) => name.join(': ')).join(', ')} } = ${taken};`;
-      return names.map(([name, own = name]) => `const ${own} = (...args) => ${taken}.${name}(...args);`).join(' ');
+      return names
+        .map(([name = '', own = name]) => {
+          checkFunction(module, name);
+          return `const ${own} = (...args) => ${taken}.${name}(...args);`;
+        })
+        .join(' ');
     },
   );
 
@@ -95,8 +106,15 @@ export async function bundle(
       }),
   };
 
-  const options: BuildOptions = {
-    ...form,
+  // Packages of the old form ask for modules in theirs.
+  const requires = "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);";
+  const { outputFiles, metafile } = await build({
+    platform: 'node',
+    target: 'node24',
+    // Names stay, and lines are short: a failure tells where it was by both.
+    minifyWhitespace: true,
+    minifySyntax: true,
+    lineLimit: 160,
     absWorkingDir: root,
     entryNames: '[name]',
     outdir: join(root, 'bundle'),
@@ -106,30 +124,15 @@ export async function bundle(
     logLevel: 'error',
     external: [...separatePackages, ...packages],
     plugins: [records, addresses],
-  };
-  const bundleEntry = { cjs: bundleParts, esm: bundleModules }[format];
-  const bundles = await Promise.all([main, ...helpers].map((entry) => bundleEntry(entry, options)));
-  return {
-    files: bundles.flatMap(({ files }) => files),
-    sources: [...new Set(bundles.flatMap(({ sources }) => sources.map((path) => path.replace(/\?.*/, ''))))].filter(
-      (path) => extname(path) && !path.startsWith('node_modules'),
-    ),
-  };
-}
-
-/** What a program imports while it runs is a file of its own, which isn't read before. */
-async function bundleModules(entry: string, options: BuildOptions): Promise<Bundle> {
-  const { outputFiles = [], metafile } = await build({
-    ...options,
-    entryPoints: [entry],
-    format: 'esm',
-    splitting: true,
-    outExtension: { '.js': '.mjs' },
-    // Packages of the old form ask for modules in theirs.
-    banner: { js: "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);" },
+    entryPoints: [main, ...helpers],
+    format,
+    outExtension: { '.js': extension },
+    ...(format === 'esm' && { splitting: true, banner: { js: requires } }),
   });
   return {
     files: outputFiles.map(({ path, contents }) => ({ name: basename(path), contents })),
-    sources: Object.keys(metafile!.inputs),
+    sources: [...new Set(Object.keys(metafile!.inputs).map((path) => path.replace(/\?.*/, '')))].filter(
+      (path) => extname(path) && !path.startsWith('node_modules'),
+    ),
   };
 }

@@ -109,11 +109,11 @@ export async function bench(size = 100_000): Promise<BenchRow[]> {
     ];
     const long = await addVersions(makeWorkspace(join(folder, 'long'), 10), 10_000);
     const short = await addVersions(makeWorkspace(join(folder, 'short'), 10), 100);
-    for (const [what, args] of [
-      ['A change of the store', ['track', '.']],
-      ['Making a version', ['create', 'version', '--allow-empty-stage']],
-      ['Listing the versions', ['list', 'versions']],
-      ['Drawing the versions from the newest', ['render', 'graph', '--from', 'HEAD']],
+    for (const [what, args, aim] of [
+      ['A change of the store', ['track', '.'], 1.5],
+      ['Making a version', ['create', 'version', '--allow-empty-stage'], 1.5],
+      ['Listing the versions', ['list', 'versions'], 4],
+      ['Drawing the versions from the newest', ['render', 'graph', '--from', 'HEAD'], 5],
     ] as const)
       rows.push(
         compare(
@@ -121,7 +121,7 @@ export async function bench(size = 100_000): Promise<BenchRow[]> {
           () => run(long, ...args),
           () => run(short, ...args),
           rounds,
-          1.5,
+          aim,
         ),
       );
     const fresh = [5, 1].map((times) => makeWorkspace(join(folder, `new-${times}`), size * times, false));

@@ -2,8 +2,8 @@ import type { ChildProcess } from 'node:child_process';
 import type { ProcessOptions } from '../shared/bridge.ts';
 import { startChild } from './processes.ts';
 
-/** Opening a workspace takes about so many short runs, most of them sooner than a program starts. */
-export const AHEAD = 12;
+/** Each takes 16 MB. Opening a workspace takes three times as many short runs, but they don't all come at once. */
+export const AHEAD = 4;
 const KEPT_MS = 60_000;
 /** Each start holds this process up, and with it the answers of other runs: so they come one by one, and after those. */
 const PAUSE_MS = 100;
