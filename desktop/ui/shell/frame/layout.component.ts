@@ -1,9 +1,17 @@
-import { Component, ElementRef, afterNextRender, effect, inject, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, Injector, afterNextRender, effect, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router, RouterOutlet, Scroll } from '@angular/router';
 import { provideIcons } from '@ng-icons/core';
 import { tablerMenu2 } from '@ng-icons/tabler-icons';
-import { HostBridge, IconButtonComponent, LayoutService } from '../../core/index.ts';
+import {
+  DiskNavigationService,
+  HostBridge,
+  IconButtonComponent,
+  type KeyboardPlace,
+  LayoutService,
+  keyboardPlace,
+  returnToPlace,
+} from '../../core/index.ts';
 import { DragWindowDirective } from './drag-window.directive.ts';
 import { SidebarComponent } from './sidebar.component.ts';
 import { SplashScreenService } from './splash-screen.service.ts';
@@ -32,7 +40,7 @@ const anchorDelay = 100;
       @if (isFloating()) {
         <div class="sidebar-veil" (click)="closeFloating()"></div>
       }
-      <aside class="sidebar" aria-label="Places" [class.open]="sidenavOpen()" [class.floating]="!isDesktop()">
+      <aside #sidebar class="sidebar" aria-label="Places" [class.open]="sidenavOpen()" [class.floating]="!isDesktop()">
         <div class="sidebar-top" orvikDragWindow></div>
         <app-sidebar />
       </aside>
@@ -48,6 +56,7 @@ export class LayoutComponent {
   private readonly layoutService = inject(LayoutService);
   private readonly bridge = inject(HostBridge);
   private readonly screen = viewChild.required<ElementRef<HTMLElement>>('screen');
+  private readonly sidebar = viewChild.required<ElementRef<HTMLElement>>('sidebar');
 
   protected readonly isDesktop = toSignal(this.layoutService.isDesktop$, { initialValue: true });
   private readonly consoleOpen = toSignal(this.layoutService.statusbarCollapsedOpen$);
@@ -66,6 +75,31 @@ export class LayoutComponent {
         if (event instanceof NavigationEnd) this.closeFloating();
         if (event instanceof Scroll) this.scroll(event);
       });
+    // Another folder shows on the same screen.
+    inject(DiskNavigationService)
+      .onNavigateDir$.pipe(takeUntilDestroyed())
+      .subscribe(() => this.closeFloating());
+    this.takeKeyboardAlong();
+  }
+
+  /** The keyboard goes to the side navigation while that covers the rest, and back to where it was. */
+  private takeKeyboardAlong(): void {
+    const injector = inject(Injector);
+    let place: KeyboardPlace = [];
+    effect(() => {
+      const isFloating = this.isFloating();
+      if (isFloating) place = keyboardPlace();
+      afterNextRender(
+        () => {
+          const sidebar = this.sidebar().nativeElement;
+          if (isFloating) return sidebar.querySelector('button')?.focus();
+          // What is hidden loses the keyboard only a moment later.
+          sidebar.querySelector<HTMLElement>(':focus')?.blur();
+          returnToPlace(place);
+        },
+        { injector },
+      );
+    });
   }
 
   protected isFloating(): boolean {
