@@ -1,28 +1,32 @@
-import { dirname } from 'node:path';
-import { folded } from './paths.ts';
+import { folded, folderOf } from './paths.ts';
 
 /** Says which paths lead to the same file. */
 type Fold = (path: string) => string;
 
-/** Finds files in a place where others need a folder, by these. The files are given by what their paths are folded to. */
-function filesAbove(files: ReadonlyMap<string, string>): [path: string, above: string][] {
-  const folders = new Map<string, string | undefined>();
-  const inTheWay = (folder: string): string | undefined => {
-    if (!folders.has(folder)) {
-      const above = dirname(folder);
-      folders.set(folder, files.get(folder) ?? (above === folder ? undefined : inTheWay(above)));
-    }
-    return folders.get(folder);
-  };
-  return [...files].flatMap(([key, path]): [string, string][] => {
-    const above = inTheWay(dirname(key));
-    return above === undefined ? [] : [[path, above]];
-  });
+/** Finds a folder that is one of these files as well; for each folder that has been looked at, the map says which one. */
+function fileAbove(
+  folder: string,
+  files: { has(path: string): boolean },
+  known: Map<string, string | undefined>,
+): string | undefined {
+  let found = known.get(folder);
+  if (found === undefined && folder && !known.has(folder)) {
+    found = files.has(folder) ? folder : fileAbove(folderOf(folder), files, known);
+    known.set(folder, found);
+  }
+  return found;
 }
 
-/** A file, and another one that would lie below it, or below a link; nothing when there is no such pair. */
-export const findNested = (paths: readonly string[], fold: Fold): [path: string, above: string] | undefined =>
-  filesAbove(new Map(paths.map((path) => [fold(path), path])))[0];
+/** A file in whose place others need a folder; nothing when there is none. */
+export function findNested(paths: readonly string[], fold: Fold): string | undefined {
+  const files = new Set(paths.map(fold));
+  const known = new Map<string, string | undefined>();
+  for (const path of files) {
+    const above = fileAbove(folderOf(path), files, known);
+    if (above !== undefined) return paths.find((each) => fold(each) === above);
+  }
+  return undefined;
+}
 
 /**
  * Finds files that no folder can hold together, with the other one of each: one is where the other one needs a folder, or
@@ -38,6 +42,10 @@ export function findClashes(paths: Iterable<string>, fold: Fold = folded): Map<s
     if (other === undefined) files.set(key, path);
     else if (other !== path) note(path, other);
   }
-  for (const [path, above] of filesAbove(files)) note(path, above);
+  const known = new Map<string, string | undefined>();
+  for (const [key, path] of files) {
+    const above = fileAbove(folderOf(key), files, known);
+    if (above !== undefined) note(path, files.get(above)!);
+  }
   return clashes;
 }

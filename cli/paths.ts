@@ -45,3 +45,6 @@ export const folded = (path: string): string => path.normalize('NFC').toLowerCas
 /** The same for the disks of this system. */
 export const foldedHere = (path: string): string =>
   process.platform === 'win32' || process.platform === 'darwin' ? folded(path) : path;
+
+/** The folder of a path with "/" between its names; the root is "", and so is the folder that holds it. */
+export const folderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));

@@ -1,11 +1,12 @@
 import { lstatSync } from 'node:fs';
 import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
-import { ContentWriter } from '../server/contents.ts';
+import { contentPath, ContentWriter } from '../server/contents.ts';
 import { isExclusive } from '../server/file-type.ts';
 import type { OpenFile } from '../server/opened.ts';
+import { hashFile } from '../store/digest.ts';
 import { keepFiles } from '../store/keep.ts';
-import { objectPath } from '../store/objects.ts';
+import { objectPath, putAside } from '../store/objects.ts';
 import type { Item } from '../store/tree.ts';
 import { progressOf } from './progress.ts';
 import type { Work } from './work.ts';
@@ -16,9 +17,40 @@ export const isGoing = ({ action }: Pick<OpenFile, 'action'>): boolean => action
 export async function uploadFiles(work: Work, files: readonly OpenFile[], report: Report): Promise<Map<string, Item>> {
   const read = await readFiles(work, files, report);
   const contents = new ContentWriter(work.server);
-  for (const { hash } of read.values()) contents.share(hash, objectPath(work.store.folder, hash));
+  const damaged = files.filter((file) => {
+    const hash = read.get(file.path)?.hash;
+    if (!hash || contents.share(hash, objectPath(work.store.folder, hash))) return false;
+    // What a merge has brought was whole a moment ago.
+    return !['integrate', 'branch'].includes(file.action) && !isWhole(contentPath(work.server, hash), hash);
+  });
+  if (damaged.length) await mend(work, contents, damaged, read);
   contents.settle();
   return read;
+}
+
+function isWhole(path: string, hash: string): boolean {
+  try {
+    return hashFile(path) === hash;
+  } catch {
+    // A bad disk may not give it away.
+    return false;
+  }
+}
+
+/** Gives the server good copies of contents that it has damaged. The store may have the same bad ones. */
+async function mend(
+  work: Work,
+  contents: ContentWriter,
+  files: readonly OpenFile[],
+  read: ReadonlyMap<string, Item>,
+): Promise<void> {
+  const stored = files.map(({ path }) => {
+    const { hash } = read.get(path)!;
+    return { hash, place: objectPath(work.store.folder, hash) };
+  });
+  for (const { hash, place } of stored) if (!isWhole(place, hash)) putAside(place);
+  await readFiles(work, files, () => {});
+  for (const { hash, place } of stored) if (isWhole(place, hash)) contents.replace(hash, place);
 }
 
 /** Keeps the files as they are now, and reads those again that change while they are read. */

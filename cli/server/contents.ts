@@ -48,9 +48,9 @@ export class ContentWriter {
 
   /**
    * Takes over a content from a file that nobody changes either, such as one of a version store. Where the disk can, both
-   * share their room.
+   * share their room. Answers false when the server has it already; that copy may have been damaged since.
    */
-  share(hash: string, from: string): void {
+  share(hash: string, from: string): boolean {
     const path = contentPath(this.server, hash);
     // A store comes from anywhere, and a link in it could bring a file that nobody wants to share.
     if (!lstatSync(from).isFile()) throw new Failure('refused', `${from} is no file, so nothing of it is shared.`);
@@ -59,13 +59,21 @@ export class ContentWriter {
       linkSync(from, path);
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
-      if (code === 'EEXIST') return;
+      if (code === 'EEXIST') return false;
       // Another disk, or one on which a file has one name only.
-      const temporary = temporaryName(path);
-      copyFileSync(from, temporary, constants.COPYFILE_FICLONE);
-      syncFile(temporary);
-      renameSync(temporary, path);
+      this.replace(hash, from);
     }
+    return true;
+  }
+
+  /** Puts a good copy of a content in the place of whatever the server has. */
+  replace(hash: string, from: string): void {
+    const path = contentPath(this.server, hash);
+    this.prepare(path);
+    const temporary = temporaryName(path);
+    copyFileSync(from, temporary, constants.COPYFILE_FICLONE);
+    syncFile(temporary);
+    renameSync(temporary, path);
   }
 
   /** Copies a file that may change, and says what was read. The content has its name once everything is settled. */

@@ -1,3 +1,4 @@
+import { folderOf } from '../paths.ts';
 import { findHad, hadBelow, type Had } from './have.ts';
 import { openFiles, type OpenFile } from './opened.ts';
 import { filesAt, findRevision, isDeleted, type Revision } from './revisions.ts';
@@ -53,9 +54,6 @@ export function filesBelow(
     if (!had && !opened && (!head || isDeleted(head))) found.delete(local);
   return found;
 }
-
-/** The folder of a path; the root is "", and so is the folder that holds it. */
-export const folderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));
 
 /** Whether a path is one of the places, or lies below one. */
 export function isAtOneOf(places: ReadonlySet<string>, path: string): boolean {

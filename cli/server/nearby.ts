@@ -1,5 +1,6 @@
 import { prepared } from '../database.ts';
-import { folderOf, isAtOneOf, type ServerFile } from './files.ts';
+import { folderOf } from '../paths.ts';
+import { isAtOneOf, type ServerFile } from './files.ts';
 import { hadAt } from './have.ts';
 import { openFiles } from './opened.ts';
 import { headsOf, isDeleted } from './revisions.ts';

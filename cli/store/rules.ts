@@ -79,6 +79,11 @@ export class Rules {
     return this.patterns?.ignores(folder ? `${path}/` : path) ?? path === settingsFile;
   }
 
+  /** Whether the store would look after a file at this path if nobody had ignored it. */
+  isOnlyIgnored(path: string): boolean {
+    return path !== settingsFile && this.isIgnored(path, false) && isStorable(path) && this.isTracked(path);
+  }
+
   /** Whether the store looks after a file at this path. */
   covers(path: string): boolean {
     return isStorable(path) && this.isTracked(path) && !this.isIgnored(path, false);

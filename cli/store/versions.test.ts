@@ -151,6 +151,16 @@ describe('versions', { concurrency: 8 }, () => {
     assert.deepEqual(savedFiles(workspace, second), { '.xqignore': '*.png\n', 'a.png': '1', 'art/b.png': '1', c: '2' });
     await workspace.run('restore', 'item', 'HEAD', 'art/b.png');
     assert.equal(workspace.files()['art/b.png'], '1');
+    // Deleted, it comes back with the whole version too. What is there, and what isn't tracked, stays as it is.
+    workspace.remove('art');
+    await workspace.run('restore', 'version', second, '--mode=safe');
+    assert.equal(workspace.files()['art/b.png'], undefined);
+    await workspace.run('restore', 'version', second, '--mode=hard');
+    assert.deepEqual(workspace.files(), { '.xqignore': '*.png\n', 'a.png': '2', 'art/b.png': '1', c: '2' });
+    workspace.remove('art');
+    await workspace.run('untrack', 'art');
+    await workspace.run('restore', 'version', second, '--mode=hard');
+    assert.equal(workspace.files()['art/b.png'], undefined);
   });
 
   test('a pattern keeps the blanks that belong to a name, and stands in the ignore file once', async () => {

@@ -12,7 +12,7 @@ import { copyHelpers, inTasks, keepFiles, onTaskOf, type OnFile } from './keep.t
 import { fillNewFolders, pathsOf, type NewFolders } from './new-folders.ts';
 import { hasContent, storedText } from './objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
-import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
+import { ignoreFile, isFirstIgnoreFile, readIgnoreFile, Rules } from './rules.ts';
 import { learn } from './scan-cache.ts';
 import { scan, topFolders } from './scan.ts';
 import type { State, Store } from './state.ts';
@@ -54,17 +54,19 @@ const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
 export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Restore> {
   const since = await markMoment(store.folder);
   const stays = new Set<string>();
+  const returning = new Set<string>();
   const found = await scan(store, state, { untouched: false, everything: false });
   const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
   const { head, stage } = topFolders(state);
   const reader = new TreeReader(store.folder, true);
-  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  const patterns = readIgnoreFile(store.root);
+  const rules = new Rules(state.tracked, patterns);
   const plan: Restore = {
     writes: [],
     deletes: [],
     since,
     goesOn: mode === 'hard' || mode === 'keep-new',
-    isPlaced: (path) => rules.covers(path) && !stays.has(path),
+    isPlaced: (path) => returning.has(path) || (rules.covers(path) && !stays.has(path)),
   };
   // What the version ignores would count as new after the restore, and as a change to drop with the next one.
   const later = new Rules([], ignoreFileIn(store, reader, tree));
@@ -96,7 +98,24 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     if (staged && !(bits & workingBits) && !hasContent(store.folder, staged)) only.push(path);
   }
   await keepFiles(store, only);
+  if (mode === 'hard' && patterns && !isFirstIgnoreFile(store.root, ignoreFile))
+    for (const [path, item] of reader.files(tree))
+      // What lies there has not been looked after since it was ignored, so it may have no other copy.
+      if (rules.isOnlyIgnored(path) && isFree(store.root, path)) {
+        plan.writes.push([path, item]);
+        returning.add(path);
+      }
   return plan;
+}
+
+/** Whether there is nothing at a path, and a file could be. */
+function isFree(root: string, path: string): boolean {
+  if (statsAt(diskPath(root, path))) return false;
+  for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) {
+    const stats = statsAt(diskPath(root, folder));
+    if (stats) return stats.isDirectory();
+  }
+  return true;
 }
 
 function ignoreFileIn({ folder }: Store, reader: TreeReader, tree: string): string {
@@ -211,10 +230,7 @@ function someOf(paths: readonly string[]): string {
 export function checkNesting(writes: Plan['writes']): void {
   const nested = findNested(pathsOf(writes), foldedHere);
   if (nested)
-    throw new Failure(
-      'refused',
-      `"${nested[1]}" can't be a file while "${nested[0]}" lies below it. Nothing was changed.`,
-    );
+    throw new Failure('refused', `"${nested}" can't be a file and a folder at the same time. Nothing was changed.`);
 }
 
 /**
