@@ -3,7 +3,7 @@
 import { randomBytes } from 'node:crypto';
 import { renameSync, writeFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { parseArgs } from 'node:util';
 import { cacheFolder } from './cache-folder.ts';
@@ -32,9 +32,11 @@ server.listen(Number(values.port), '127.0.0.1', () => {
     up: `file://${picture('folder-up')}`,
     key,
   };
-  // Readers take the file as soon as it is there, so it has to be whole by then. Others may read in its folder.
-  writeFileSync(`${infoFile}.new`, JSON.stringify(info), { mode: 0o600, flag: 'wx' });
-  renameSync(`${infoFile}.new`, infoFile);
+  // Readers take the file as soon as it is there, so it has to be whole by then. Others may look into its folder, and
+  // learn neither the key nor the name that the reader waits for.
+  const unfinished = join(dirname(infoFile), `td-${randomBytes(12).toString('hex')}`);
+  writeFileSync(unfinished, JSON.stringify(info), { mode: 0o600, flag: 'wx' });
+  renameSync(unfinished, infoFile);
   pool.warmUp();
 });
 

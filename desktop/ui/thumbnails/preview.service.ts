@@ -4,14 +4,13 @@ import {
   getExtraResourcePath,
   host,
   hostChannel,
-  isTextFile,
   joinPath,
   SystemService,
   toFileUrl,
-  ViewerMode,
-  viewerModeOf,
+  type ViewerMode,
 } from '../core/index.ts';
 import { PARENT_ENTRY } from '../widgets/index.ts';
+import { viewerOf } from './can-preview-file.ts';
 import { FifoSet } from './fifo-set.ts';
 import { loadsPicture } from './loads-picture.ts';
 import { SyncedThumbnails } from './synced-thumbnails.ts';
@@ -127,10 +126,8 @@ export class PreviewService {
     this.synced.remember(localPath, workdir, ext);
   }
 
-  async getViewerModeByFileContent(path: string, ext: string): Promise<ViewerMode> {
-    const viewer = viewerModeOf(ext);
-    if (viewer !== ViewerMode.NONE) return viewer;
-    return (await isTextFile(path)) ? ViewerMode.TEXT_VIEWER : ViewerMode.NONE;
+  getViewerModeByFileContent(path: string, ext: string): Promise<ViewerMode> {
+    return viewerOf(path, ext);
   }
 
   private requestUrl(path: string, rest: string, ownPath = path): string {
