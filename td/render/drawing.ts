@@ -14,6 +14,8 @@ const units: Readonly<Record<string, number>> = {
   pt: 96 / 72,
   pc: 16,
 };
+/** The decoder draws a larger one in pieces, and all of it anew for each. */
+const LONGEST_EDGE = 2000;
 /** The only density at which a drawing's millimetres and its pixels keep to each other. */
 const DENSITY = 96;
 /** The decoder draws one pixel as one here. */
@@ -57,7 +59,7 @@ export async function draw(path: string, edge: number): Promise<Picture> {
   const [root] = rootTag.exec(text) ?? [];
   if (!root) return await shrink(open(bytes), edge);
   const { width, height, hasBox } = await sizeOf(root, bytes);
-  const scale = (edge * PLAIN_DENSITY) / DENSITY / Math.max(width, height);
+  const scale = (Math.min(edge, LONGEST_EDGE) * PLAIN_DENSITY) / DENSITY / Math.max(width, height);
   const size = ` width="${width * scale}" height="${height * scale}"${hasBox ? '' : ` viewBox="0 0 ${width} ${height}"`}`;
   const resized = text.replace(root, () => `<svg${size}${root.slice('<svg'.length).replace(sizeAttributes, '')}`);
   return await shrink(open(Buffer.from(resized, 'latin1'), DENSITY), edge);

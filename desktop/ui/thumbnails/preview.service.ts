@@ -17,8 +17,6 @@ import { SyncedThumbnails } from './synced-thumbnails.ts';
 
 const MOST_REMEMBERED = 128;
 const MENU_ICON_SIZE = 16;
-/** The daemon draws none that are larger. */
-const LARGE_PICTURE_SIZE = 2048;
 /** A picture of nothing, so that menu entries keep their places. */
 const TRANSPARENT_ICON =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAYAAAAf8/9hAAAAEElEQVR42mNgGAWjYBTAAAADEAABhZjdVwAAAABJRU5ErkJggg==';
@@ -85,8 +83,8 @@ export class PreviewService {
   }
 
   /** A picture to look at closely, of a file that the window itself can't draw. It fails where there is nothing to see. */
-  getLargePictureHttpUrl(path: string, ownPath: string, { size = LARGE_PICTURE_SIZE, t = 0 } = {}): string {
-    return this.requestUrl(path, `maxSize=${size}&t=${t}`, ownPath);
+  getLargePictureHttpUrl(path: string, ownPath: string, edge: number, t = 0): string {
+    return this.requestUrl(path, `maxSize=${edge}&t=${t}`, ownPath);
   }
 
   /** The address once its picture has loaded; empty when there is none. */

@@ -184,7 +184,7 @@ export class DiffModalComponent {
   private factsOf({ displayPath }: DiffModalFile, side: FetchedSide): BinarySide | null {
     if (!side.buf || !side.path) return null;
     const ownPath = joinPath(this.data.workdir, displayPath);
-    const picture = this.previewService.getLargePictureHttpUrl(side.path, ownPath, { size: COMPARED_PICTURE_SIZE });
+    const picture = this.previewService.getLargePictureHttpUrl(side.path, ownPath, COMPARED_PICTURE_SIZE);
     return { picture, size: formatBytes(side.size) };
   }
 

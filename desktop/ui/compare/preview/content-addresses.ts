@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { extensionOf, readFileHead, toFileUrl } from '../../core/index.ts';
 import { PreviewService } from '../../thumbnails/index.ts';
-import { MOST_PLAIN_BYTES, plainDrawing, sizeOfDrawing } from './image/plain-drawing.ts';
+import { MOST_PLAIN_BYTES, type PictureSize, plainDrawing, sizeOfDrawing } from './image/plain-drawing.ts';
 
 /** No browser reads these. */
 const strangePictures = ['dds', 'exr', 'hdr', 'heic', 'psd', 'tga', 'tif', 'tiff'];
@@ -17,15 +17,12 @@ export interface ShownFile {
 }
 
 /** Where the page finds a picture. */
-export interface PictureAddress {
-  url: string;
-  /** The daemon draws it, and gives up in time, which a window can't. */
-  isDrawn: boolean;
-  /** Of a drawing, what it wants to be; the daemon's picture of it is larger. */
-  size?: { width: number; height: number } | undefined;
-  /** Frees what was made for it. */
-  release(): void;
-}
+export type PictureAddress =
+  /** The window draws it. What was made for the address is freed by `release`. */
+  | { url: string; release?: () => void }
+  /** The daemon draws it, as large as it is shown, and gives up in time, which a window can't. */
+  | { drawnUrl: (edge: number) => string; size?: PictureSize | undefined };
+
 /** The page keeps what it has loaded, so that a changed file needs a new address. */
 export const fileAddress = ({ path, changed }: ShownFile): string => toFileUrl(path) + (changed ? `?${changed}` : '');
 
@@ -38,13 +35,12 @@ export class ContentAddresses {
     const extension = extensionOf(file.ownPath);
     if (extension === 'svg') return this.ofDrawing(file);
     if (strangePictures.includes(extension)) return this.ofDrawn(file);
-    return { url: fileAddress(file), isDrawn: false, release: () => {} };
+    return { url: fileAddress(file) };
   }
 
-  /** Of the daemon's picture of a file. */
-  ofDrawn({ path, ownPath, changed }: ShownFile, size?: PictureAddress['size']): PictureAddress {
-    const url = this.previewService.getLargePictureHttpUrl(path, ownPath, { t: changed });
-    return { url, isDrawn: true, size, release: () => {} };
+  /** Of the daemon's picture of a file. Its own size is given where the daemon's isn't the same. */
+  ofDrawn({ path, ownPath, changed }: ShownFile, size?: PictureSize): PictureAddress {
+    return { drawnUrl: (edge) => this.previewService.getLargePictureHttpUrl(path, ownPath, edge, changed), size };
   }
 
   private async ofDrawing(file: ShownFile): Promise<PictureAddress> {
@@ -53,7 +49,7 @@ export class ContentAddresses {
       const plain = plainDrawing(text);
       if (!plain) return this.ofDrawn(file, await sizeOfDrawing(text));
       const url = URL.createObjectURL(new Blob([plain], { type: 'image/svg+xml' }));
-      return { url, isDrawn: false, release: () => URL.revokeObjectURL(url) };
+      return { url, release: () => URL.revokeObjectURL(url) };
     } catch {
       return this.ofDrawn(file);
     }

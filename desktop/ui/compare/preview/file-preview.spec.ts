@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Subject } from 'rxjs';
 import { ChangeViewStateService, DiskNavigationService, FilePreviewStateService } from '../../core/index.ts';
 import { drawn } from '../../testing/dialogs.ts';
+import { pretendLayout } from '../../testing/layout.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
 import { TextEditors } from '../editor/text-editor.ts';
@@ -22,6 +23,7 @@ beforeEach(() => {
   moved = new Subject();
   texts = [];
   editorFails = false;
+  pretendLayout();
   HTMLMediaElement.prototype.load = () => {};
   HTMLCanvasElement.prototype.getContext = (() => null) as never;
 });

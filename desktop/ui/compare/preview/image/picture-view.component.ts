@@ -1,6 +1,7 @@
-import { Component, computed, effect, inject, input, output, signal } from '@angular/core';
+import { Component, computed, DestroyRef, effect, ElementRef, inject, input, output, signal } from '@angular/core';
 import { ContentAddresses, type PictureAddress, type ShownFile } from '../content-addresses.ts';
 import { type ViewerNews, ViewerNewsComponent } from '../viewer-news.component.ts';
+import type { PictureSize } from './plain-drawing.ts';
 
 /** The window takes seconds for more, and has an end not far beyond. */
 const MOST_PIXELS = 64 * 2 ** 20;
@@ -8,7 +9,18 @@ const MOST_PIXELS = 64 * 2 ** 20;
 /** A picture on the page, and the size that it has in its file, when that is known. */
 export interface ShownPicture {
   element: HTMLImageElement;
-  size: PictureAddress['size'];
+  size: PictureSize | undefined;
+}
+
+/** The daemon draws in these steps, so that a window that grows a little keeps its picture. */
+const EDGE_STEP = 512;
+/** The daemon takes many times as long for more. */
+const LONGEST_EDGE = 2000;
+
+/** How long the longer side of a picture has to be to look sharp in an element. */
+function sharpEdge({ clientWidth, clientHeight }: HTMLElement): number {
+  const pixels = Math.max(clientWidth, clientHeight, 1) * devicePixelRatio;
+  return Math.min(Math.ceil(pixels / EDGE_STEP) * EDGE_STEP, LONGEST_EDGE);
 }
 
 const drawing: ViewerNews = { text: 'Drawing…' };
@@ -23,12 +35,12 @@ const failed: ViewerNews = {
   imports: [ViewerNewsComponent],
   template: `
     <!-- A picture that was saved anew takes the place of the last one without a gap. -->
-    @for (shown of address() ? [address()!] : []; track shown.isDrawn) {
+    @for (picture of source() ? [source()!] : []; track picture.isDrawn) {
       <img
-        [attr.crossorigin]="shown.isDrawn ? 'anonymous' : null"
-        [src]="shown.url"
+        [attr.crossorigin]="picture.isDrawn ? 'anonymous' : null"
+        [src]="picture.url"
         [alt]="alt()"
-        [hidden]="news() === failed"
+        [class.unseen]="!isSeen()"
         [style.filter]="filter()"
         (load)="onLoad($event)"
         (error)="onError()"
@@ -51,6 +63,10 @@ const failed: ViewerNews = {
       height: 100%;
       object-fit: contain;
     }
+    /* The window draws nothing of it yet, as it could turn out to be too large. */
+    img.unseen {
+      visibility: hidden;
+    }
     /* Most pictures are there at once. */
     .later {
       animation: appear 0s 0.5s both;
@@ -69,22 +85,35 @@ export class PictureViewComponent {
   readonly shown = output<ShownPicture>();
 
   private readonly addresses = inject(ContentAddresses);
-  protected readonly address = signal<PictureAddress | null>(null);
+  private readonly address = signal<PictureAddress | null>(null);
+  private readonly edge = signal(0);
+  protected readonly source = computed(() => {
+    const [address, edge] = [this.address(), this.edge()];
+    if (!address) return null;
+    if ('url' in address) return { url: address.url, isDrawn: false };
+    return edge ? { url: address.drawnUrl(edge), isDrawn: true } : null;
+  });
+
   private readonly state = signal<'loading' | 'shown' | 'failed'>('loading');
+  protected readonly isSeen = signal(false);
   protected readonly failed = failed;
   protected readonly news = computed(() => {
     if (this.state() === 'failed') return failed;
-    return this.state() === 'loading' && this.address()?.isDrawn ? drawing : null;
+    return this.state() === 'loading' && this.source()?.isDrawn ? drawing : null;
   });
 
   constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const observer = new ResizeObserver(() => this.edge.set(sharpEdge(element)));
+    observer.observe(element);
+    inject(DestroyRef).onDestroy(() => observer.disconnect());
     effect((onCleanup) => {
       let isWanted = true;
       const address = this.addresses.ofPicture(this.file());
       void address.then((found) => isWanted && this.show(found));
       onCleanup(() => {
         isWanted = false;
-        void address.then(({ release }) => release());
+        void address.then((found) => 'url' in found && found.release?.());
       });
     });
   }
@@ -96,19 +125,19 @@ export class PictureViewComponent {
 
   protected onLoad({ target }: Event): void {
     const element = target as HTMLImageElement;
-    const { isDrawn, size } = this.address()!;
+    const address = this.address()!;
     const natural = { width: element.naturalWidth, height: element.naturalHeight };
-    if (!isDrawn && natural.width * natural.height > MOST_PIXELS) return this.letDraw(natural);
+    const isOwn = 'url' in address;
+    if (isOwn && natural.width * natural.height > MOST_PIXELS)
+      return this.show(this.addresses.ofDrawn(this.file(), natural));
     this.state.set('shown');
-    this.shown.emit({ element, size: isDrawn ? size : natural });
+    this.isSeen.set(true);
+    this.shown.emit({ element, size: isOwn ? natural : address.size });
   }
 
   protected onError(): void {
-    if (this.address()!.isDrawn) this.state.set('failed');
-    else this.letDraw();
-  }
-
-  private letDraw(size?: PictureAddress['size']): void {
-    this.show(this.addresses.ofDrawn(this.file(), size));
+    if ('url' in this.address()!) return this.show(this.addresses.ofDrawn(this.file()));
+    this.state.set('failed');
+    this.isSeen.set(false);
   }
 }

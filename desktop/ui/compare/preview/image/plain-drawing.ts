@@ -26,9 +26,15 @@ export function plainDrawing(text: string): string | undefined {
   return [root, ...root.querySelectorAll('*')].every(isPlain) ? new XMLSerializer().serializeToString(root) : undefined;
 }
 
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
 /** The size that a drawing wants, in pixels. The window measures its outermost element alone, with nothing in it. */
-export async function sizeOfDrawing(text: string): Promise<{ width: number; height: number }> {
-  const [root = ''] = /<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/.exec(text) ?? [];
+export async function sizeOfDrawing(text: string): Promise<PictureSize | undefined> {
+  const [root] = /<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/.exec(text) ?? [];
+  if (!root) return undefined;
   const measures = root.match(/\s(?:width|height|viewBox)\s*=\s*(?:"[^"]*"|'[^']*')/g) ?? [];
   const picture = new Image();
   const empty = `<svg xmlns="http://www.w3.org/2000/svg"${measures.join('')}/>`;
