@@ -22,6 +22,7 @@ import {
   DiffEditors,
   whitespaceOptions,
 } from '../editor/diff-editor.ts';
+import { showPicture } from './show-picture.ts';
 
 /** What can be said of a content that is neither text nor a picture that the window draws. */
 export interface BinarySide {
@@ -103,6 +104,10 @@ export class ComparisonAreaComponent {
         () => undefined,
       );
     });
+  }
+
+  protected showPicture({ target }: Event, side: Side): void {
+    showPicture(target as HTMLImageElement).catch(() => this.pictureFailed.emit(side));
   }
 
   private async showTexts(comparison: Comparison & { state: 'none' }): Promise<void> {

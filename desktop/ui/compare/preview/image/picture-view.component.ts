@@ -1,10 +1,8 @@
 import { Component, computed, DestroyRef, effect, ElementRef, inject, input, output, signal } from '@angular/core';
+import { MOST_PIXELS } from '../../parts/show-picture.ts';
 import { ContentAddresses, type PictureAddress, type ShownFile } from '../content-addresses.ts';
 import { type ViewerNews, ViewerNewsComponent } from '../viewer-news.component.ts';
 import type { PictureSize } from './plain-drawing.ts';
-
-/** The window takes seconds for more, and has an end not far beyond. */
-const MOST_PIXELS = 64 * 2 ** 20;
 
 /** A picture on the page, and the size that it has in its file, when that is known. */
 export interface ShownPicture {
