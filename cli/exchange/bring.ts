@@ -42,8 +42,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     const versions = state.versions.hashes;
     // The disk's clock needs a moment to move on, and planning takes as long.
     const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
-    if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
-    else checkWay(work, plan, isWhole);
+    if (!wanted.force) checkWay(work, plan, isWhole);
     const sorted = sortSteps(work, state, plan, wanted.force ?? false);
     const notes = readNotes(store);
     if (plan.steps.length || isWhole) {
@@ -81,6 +80,8 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
         versions.filter((hash) => !state.versions.has(hash)),
       );
     }
+    // Whoever is refused has given up nothing.
+    if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
     withLock(server.db, () => {
       // What was left out can come as soon as nothing is in its way.
       const complete = plan.clashes.size ? 0 : plan.change;

@@ -270,6 +270,11 @@ test('a sync that something is in the way of leaves files and versions as they a
   const before = await ann.run('list', 'versions');
   assert.match(await ann.failure('sync', 'changelist', '--rebase'), /"thing\/mine" is in the way of "thing"/);
   assert.deepEqual(ann.files(), { a: '1', 'thing/mine': 'precious' });
+  await ann.run('checkout', 'a');
+  ann.write({ a: 'mine' });
+  assert.match(await ann.failure('sync', 'changelist', '--rebase', '--force'), /is in the way/);
+  const [{ filesList }] = (await ann.run('list', 'changelists', 'pending')).changesList;
+  assert.deepEqual([ann.files(), filesList.length], [{ a: 'mine', 'thing/mine': 'precious' }, 1]);
   assert.deepEqual(readdirSync(join(ann.root, '.orvik/temporary')), []);
 
   // Also where nothing is left of them but a file each.

@@ -116,7 +116,7 @@ export class ExperimentSwitching {
 
   private async tryOut(workdir: string, { fate }: UnsavedChanges, { goTo, tryOut }: Deed): Promise<void> {
     const saves = fate === 'save';
-    // Without a version to be made before it, the switch is the first step.
+    // Where nothing is saved before it, the switch comes first and is refused by itself.
     if (goTo && saves) await this.experimentsService.tryUseExperiment(workdir, goTo.name);
     await tryOut?.(saves);
   }
