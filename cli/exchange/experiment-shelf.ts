@@ -27,7 +27,7 @@ import { descriptionOf, saveChanges } from './experiment.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
 import { typeFor } from './upload.ts';
 import { meetServer } from './standing.ts';
-import { openWork } from './work.ts';
+import { openWork, type Work } from './work.ts';
 
 /** Begins an experiment that holds what is shelved in a changelist, and checks it out. Nothing is opened on the server. */
 export async function unshelveToExperiment(
@@ -86,12 +86,18 @@ function freeName(state: State, name: string): string {
   }
 }
 
+type CopyInput = Given & { name: string; shelve: string };
+
 /** Shelves the contents with which an experiment differs from Main. Open files stay as they are. */
-export async function copyToShelf(input: Given & { name: string; shelve: string }): Promise<ProtoCmdCopyExperiment> {
+export async function copyToShelf(input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   await meetServer(input);
   const work = openWork(input);
+  return change(work.store, (state) => shelveChanges(work, state, input));
+}
+
+async function shelveChanges(work: Work, state: State, input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   const { store, server, client, view } = work;
-  const { experiment, changed } = await change(store, (state) => saveChanges(store, state, input.name));
+  const { experiment, changed } = await saveChanges(store, state, input.name);
   const contents = new ContentWriter(server);
   const isExclusive = exclusiveRule(server);
   const files = changed.flatMap(({ path, to }): Omit<ShelvedFile, 'change'>[] => {

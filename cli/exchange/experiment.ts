@@ -20,14 +20,19 @@ import { openDifferent } from './reconcile.ts';
 import { meetServer } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
+type CopyInput = Given & { name: string; changelist: string };
+
 /** Opens the files in which an experiment differs from Main, in a changelist that may have to be made for them. */
-export async function copyToChangelist(
-  input: Given & { name: string; changelist: string },
-): Promise<ProtoCmdCopyExperiment> {
+export async function copyToChangelist(input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   await meetServer(input);
   const work = openWork(input);
+  // Nothing is saved for a changelist that doesn't come about.
+  return change(work.store, (state) => openChanges(work, state, input));
+}
+
+async function openChanges(work: Work, state: State, input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   const { store, server, client, view } = work;
-  const { experiment, changed } = await change(store, (state) => saveChanges(store, state, input.name));
+  const { experiment, changed } = await saveChanges(store, state, input.name);
   const paths = changed.map(({ path }) => work.fromStore(path));
   const changelist = input.changelist || `${addChangelist(work, descriptionOf(experiment))}`;
   const { opened, records, skipped, change: number } = openDifferent(work, paths, changelist);
@@ -38,7 +43,11 @@ export async function copyToChangelist(
   );
   if (!count && !opened.length && !input.changelist) {
     server.db.prepare('DELETE FROM change WHERE number = ?').run(number);
-    throw new Failure('nothingToOpen', `"${experiment.label}" holds nothing that the server doesn't have.`);
+    const [first] = skipped;
+    const reason = first
+      ? `"${first.getPath()}" can't be opened here now, and "${experiment.label}" holds nothing else`
+      : `"${experiment.label}" holds nothing`;
+    throw new Failure('nothingToOpen', `${reason} that the server doesn't have.`);
   }
   const notes = readNotes(store);
   const files = paths.flatMap((local) => view.toDepot(local) ?? []);

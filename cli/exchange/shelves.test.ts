@@ -153,6 +153,23 @@ test('a preview tells which files a shelf would bring, and what keeps them away'
   assert.deepEqual(await found(), before);
 });
 
+test('nothing is saved for a changelist or a shelf that can not be made', async () => {
+  using team = await Team.make(first, { exclusive: ['*.png'] });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await ann.run('checkout', 'hero.png');
+  await bob.run('create', 'experiment', 'Night');
+  bob.remove('hero.png');
+  bob.write({ 'hero.png': 'bob' });
+  const before = await bob.run('list', 'versions');
+  assert.match(
+    await bob.failure('copy', 'experiment', 'Night', '--changelist', ''),
+    /^changelists\/3: "hero.png" can't be/,
+  );
+  assert.match(await bob.failure('copy', 'experiment', 'Night', '--shelve', '9'), /no changelist 9/);
+  assert.deepEqual(await bob.run('list', 'versions'), before);
+});
+
 test('a shelf becomes an experiment, and an experiment a shelf', async () => {
   using team = await Team.make(first);
   const { ann, bob } = team;
