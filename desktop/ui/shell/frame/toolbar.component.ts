@@ -4,6 +4,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { provideIcons } from '@ng-icons/core';
 import { tablerArrowLeft, tablerArrowRight, tablerLayoutSidebarLeftExpand } from '@ng-icons/tabler-icons';
 import { AppButtonComponent, CommandBus, CommandId, IconButtonComponent, LayoutService } from '../../core/index.ts';
+import { OneStopDirective } from '../../widgets/index.ts';
 import { AddressBarComponent } from './address-bar.component.ts';
 import { ProgressStripComponent } from './progress-strip.component.ts';
 import { WindowControlsComponent } from './window-controls.component.ts';
@@ -16,6 +17,7 @@ import { WindowControlsComponent } from './window-controls.component.ts';
     AppButtonComponent,
     IconButtonComponent,
     MatTooltip,
+    OneStopDirective,
     ProgressStripComponent,
     WindowControlsComponent,
   ],
@@ -26,24 +28,26 @@ import { WindowControlsComponent } from './window-controls.component.ts';
       @if (!isDesktop()) {
         <button iconButton="Open sidebar" icon="tablerLayoutSidebarLeftExpand" (click)="openSidenav()"></button>
       }
-      <orvik-button
-        id="id-orvik-toolbar-clickable-nav-back"
-        buttonType="transparent"
-        icon="tablerArrowLeft"
-        iconSize="14px"
-        ariaLabel="Go back"
-        matTooltip="Go back"
-        (click)="goBack($event)"
-      />
-      <orvik-button
-        id="id-orvik-toolbar-clickable-nav-forward"
-        buttonType="transparent"
-        icon="tablerArrowRight"
-        iconSize="14px"
-        ariaLabel="Go forward"
-        matTooltip="Go forward"
-        (click)="goForward($event)"
-      />
+      <div class="history" role="group" aria-label="History" orvikOneStop>
+        <orvik-button
+          id="id-orvik-toolbar-clickable-nav-back"
+          buttonType="transparent"
+          icon="tablerArrowLeft"
+          iconSize="14px"
+          ariaLabel="Go back"
+          matTooltip="Go back"
+          (click)="goBack($event)"
+        />
+        <orvik-button
+          id="id-orvik-toolbar-clickable-nav-forward"
+          buttonType="transparent"
+          icon="tablerArrowRight"
+          iconSize="14px"
+          ariaLabel="Go forward"
+          matTooltip="Go forward"
+          (click)="goForward($event)"
+        />
+      </div>
       <orvik-address-bar />
     </div>
     <orvik-progress-strip />

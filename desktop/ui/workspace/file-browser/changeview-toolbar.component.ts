@@ -4,7 +4,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { featherEye, featherFileMinus, featherX } from '@ng-icons/feather-icons';
 import { tablerEdit, tablerFlag, tablerLock, tablerSearch } from '@ng-icons/tabler-icons';
 import { ChangeViewStateService, IconButtonComponent } from '../../core/index.ts';
-import { LayoutSwitchComponent, ToggleButtonComponent } from '../../widgets/index.ts';
+import { LayoutSwitchComponent, OneStopDirective, ToggleButtonComponent } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
 import { BrowserLocation } from './browser-location.ts';
 import { DirectoryListing } from './directory-listing.ts';
@@ -19,7 +19,7 @@ const TYPING_PAUSE_MS = 100;
 /** Decides which items are listed, and how. */
 @Component({
   selector: 'changeview-toolbar',
-  imports: [IconButtonComponent, MatTooltip, NgIcon, LayoutSwitchComponent, ToggleButtonComponent],
+  imports: [IconButtonComponent, MatTooltip, NgIcon, LayoutSwitchComponent, OneStopDirective, ToggleButtonComponent],
   viewProviders: [
     provideIcons({ featherEye, featherFileMinus, featherX, tablerEdit, tablerFlag, tablerLock, tablerSearch }),
   ],
