@@ -34,6 +34,8 @@ export class FileRecords {
 
   put(record: ProtoXQFstatResponse): void {
     const path = record.getFilerelpath();
+    // The server has files that the workspace has no place for.
+    if (!path) return;
     this.records.set(path, record);
     const folder = folderOf(path);
     const paths = this.folders.get(folder) ?? new Set<string>();

@@ -16,6 +16,7 @@ export * from './shelving.service.ts';
 export * from './stream-paths.ts';
 export * from './streams.service.ts';
 export * from './submit.service.ts';
+export * from './sync-perf.ts';
 export * from './sync-preview.ts';
 export * from './sync.service.ts';
 export * from './xq-fetchables.service.ts';

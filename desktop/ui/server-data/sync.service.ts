@@ -26,6 +26,7 @@ import { ExchangesService } from './exchanges.service.ts';
 import { FilesService } from './files.service.ts';
 import { refreshAfter } from './refresh-after.ts';
 import { ServerCache } from './server-cache.ts';
+import { timeSync } from './sync-perf.ts';
 import { previewOf, type SyncPreview, type SyncPreviewReply } from './sync-preview.ts';
 import { toSyncProgress } from './sync-progress.ts';
 
@@ -125,13 +126,9 @@ export class XQSyncService {
     if (options.force) args.push('--force');
     if (options.dir) args.push('--dir');
     if (options.rev) args.push('--rev', options.rev);
-    const begun = performance.now();
-    try {
-      return await this.run(workdir, args, `sync to ${patterns.join(', ')}`);
-    } finally {
-      const duration = (performance.now() - begun).toFixed(1);
-      console.log(`[sync-perf] syncFiles CLI call (${describePatterns(patterns, options.rev)}): ${duration} ms`);
-    }
+    return timeSync(`syncFiles CLI call (${describePatterns(patterns, options.rev)})`, () =>
+      this.run(workdir, args, `sync to ${patterns.join(', ')}`),
+    );
   }
 
   /** What a sync to a changelist would bring; null when nobody can tell. */

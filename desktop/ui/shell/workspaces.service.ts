@@ -73,9 +73,8 @@ export class WorkspacesService {
   private async readAnew(): Promise<void> {
     const stored = await this.file.load().catch(() => undefined);
     if (!stored) return;
-    // Their symbols may be others too.
-    this.entries.clear();
-    this.show(stored, questionMark);
+    this.show(stored, rocket);
+    for (const entry of this.entries.values()) void readEmoji(entry, entry.emoji.value || rocket);
   }
 
   /** Other windows can read a change as soon as it is in the file. */

@@ -37,7 +37,7 @@ export const CHAT_TOOLS: ToolDefinition[] = [
         command: {
           type: 'array',
           items: { type: 'string' },
-          description: 'The path of the command, such as ["describe", "client"]. Leave it out for the listing.',
+          description: 'The path of the command, such as ["describe", "info"]. Leave it out for the listing.',
         },
       },
       [],

@@ -126,8 +126,10 @@ export class ConflictsModalComponent {
     const cl = wholeNumber(this.data.cl) ?? 0;
     try {
       const conflicts = await cmdListXQConflicts({ workdir: this.data.cwd, cl });
+      const place = this.conflicts().findIndex((conflict) => conflict.getClientfile() === this.selectedClientFile());
       this.conflicts.set(conflicts);
       this.isListed = true;
+      this.showRemaining(place);
       // What is settled must not be settled again: the file may have been edited since.
       const listed = new Set(conflicts.map((conflict) => conflict.getClientfile()));
       this.choices.update((choices) => new Map([...choices].filter(([file]) => listed.has(file))));
@@ -135,6 +137,14 @@ export class ConflictsModalComponent {
       this.isListed = false;
       this.resolving.error.set(errorToMessage(error));
     }
+  }
+
+  /** The file on show may be settled by now. Then the next one takes its place. */
+  private showRemaining(place: number): void {
+    const conflicts = this.conflicts();
+    if (place < 0 || conflicts.some((conflict) => conflict.getClientfile() === this.selectedClientFile())) return;
+    const next = conflicts[place] ?? conflicts.at(-1);
+    if (next) this.selectRow(next);
   }
 
   private isAllResolved(): boolean {

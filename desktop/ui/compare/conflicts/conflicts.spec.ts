@@ -166,12 +166,15 @@ describe('conflicts with the server', () => {
     expect(document.getElementById(id('comparable-info-message'))).toBeNull();
     await click(id('clickable-keep-mine-0'));
     await click(id('clickable-keep-theirs-2'));
+    await click(id('clickable-row-0'));
     await click(id('clickable-resolve'));
     await vi.waitFor(() => expect(textOf(id('comparable-info-message'))).toBe('Could not resolve all files'));
     const rest = `--workdir ${W} --format proto`;
     expect(resolves()).toEqual([`resolve xq ${W}/a.txt --mine ${rest}`, `resolve xq ${W}/b.txt --theirs ${rest}`]);
 
     await vi.waitFor(() => expect(textOf(id('comparable-file-0'))).toBe('//depot/b.txt'));
+    // The file on show is settled: its boxes would do nothing any more.
+    expect(textOf(id('comparable-selected-file'))).toBe(join(W, 'b.txt'));
     held = ['a.txt'];
     await click(id('clickable-resolve'));
     // Had the choice for a.txt been kept, it would overwrite what was edited since.

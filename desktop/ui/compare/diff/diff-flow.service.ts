@@ -26,7 +26,7 @@ import {
   indexByDepotPath,
 } from './diff-gather.ts';
 import { DiffPrints, type PrintSource } from './diff-prints.ts';
-import type { DiffFileEntry } from './diff-sources.ts';
+import { DIFF_MAX_FILES, type DiffFileEntry } from './diff-sources.ts';
 import { DiffDetail, DiffState, toDiffFileSummaries, ViewerResult } from './diff-state.ts';
 import { openDiffModal } from './open-diff-modal.ts';
 
@@ -98,6 +98,9 @@ export class DiffUIFlowService implements CommandContributor {
       const files = (details?.getShelvedfilesList() ?? []).filter(
         (file) => !wanted.size || wanted.has(file.getDepotfile()),
       );
+      // In a large workspace the window doesn't know every file.
+      const paths = files.slice(0, DIFF_MAX_FILES).map((file) => file.getDepotfile());
+      if (paths.length) await this.xqFilesService.requestAllFiles(workdir, paths);
       return gatherShelvedFiles(files, indexByDepotPath(this.xqFilesService.getFiles(workdir)), shelf);
     });
   }

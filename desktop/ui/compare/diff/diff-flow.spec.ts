@@ -14,6 +14,7 @@ import {
 import { ServerCalls } from '../../connection/index.ts';
 import { CommandBus, CommandInvoker, type InvocationResult, messagesSince, StateInspector } from '../../core/index.ts';
 import {
+  ProtoCmdDescribeFstat,
   ProtoCmdPrint,
   ProtoDetailedChange,
   ProtoXQChangeFileResponse,
@@ -144,6 +145,7 @@ describe('with a server', () => {
   });
 
   it('compares shelves only with a sign-in', async () => {
+    canned.reply = () => new ProtoCmdDescribeFstat();
     const reported = await invoke('diff.shelved', { changelist: '9' });
     expect(reported.details).toMatchObject({
       title: 'Diff against Have — Shelf @9',
@@ -152,7 +154,7 @@ describe('with a server', () => {
     isSignedIn = false;
     const refused = await invoke('diff.shelved', { changelist: '9' });
     expect([refused.outcome, refused.message]).toEqual(['stoppedEarly', 'Not connected to the Ravelint server.']);
-    expect(canned.asked).toEqual([]);
+    expect(canned.asked.map((args) => args.slice(0, 3))).toEqual([['describe', 'fstat', '//depot/hull.txt']]);
   });
 });
 
@@ -171,7 +173,6 @@ it('fetches both sides of a shelved file from a real server', async () => {
   writeFileSync(join(W, 'hull.txt'), 'shelved');
   await cmdShelve({ workdir: W, cl: shelf, files: [] });
   writeFileSync(join(W, 'hull.txt'), 'newer');
-  await TestBed.inject(FilesService).requestAllFiles(W, ['...']);
   await TestBed.inject(ChangelistsService).requestChangelistDetails(W, shelf);
 
   const dialog = TestBed.inject(MatDialog);

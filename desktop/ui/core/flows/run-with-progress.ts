@@ -22,7 +22,7 @@ export interface RunHooks {
   /** Words what went well. */
   onSuccess?(reply: StreamedBody): string | undefined;
   /** Goes on under the same overlay once the run is over, however it went. Its own failure is only shown. */
-  afterwards?(): Promise<void>;
+  afterwards?(result: RunResult): Promise<void>;
   /** Shown when nothing was run. */
   unconfirmed?: string;
 }
@@ -75,7 +75,7 @@ export async function runWithProgress(
       else result.error = error;
       errors.push(hooks.onError ? hooks.onError(error) : errorToMessage(error));
     }
-    await hooks.afterwards?.().catch((error: unknown) => errors.push(errorToMessage(error)));
+    await hooks.afterwards?.(result).catch((error: unknown) => errors.push(errorToMessage(error)));
   });
   following.unsubscribe();
   const success = result.reply && hooks.onSuccess?.(result.reply);

@@ -60,6 +60,7 @@ export class SubmissionModalComponent {
   protected readonly squash = signal(false);
   protected readonly updateVersionMessage = signal(false);
   protected readonly isWriting = signal(false);
+  protected readonly isLoading = signal(false);
   protected readonly canSubmit = computed(() => this.changeDescription() !== '' && this.files().length > 0);
 
   constructor() {
@@ -67,7 +68,9 @@ export class SubmissionModalComponent {
   }
 
   private async load(): Promise<void> {
+    this.isLoading.set(true);
     const isLoaded = await this.commandBus.dispatch(CommandId.ChangelistRefreshPending, { workdir: this.data.cwd });
+    this.isLoading.set(false);
     if (!isLoaded) this.errorMessage.set('Could not load the pending changelists.');
   }
 

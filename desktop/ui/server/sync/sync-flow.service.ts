@@ -7,6 +7,7 @@ import {
   describePatterns,
   type SyncChangelistOptions,
   type SyncFilesOptions,
+  timeSync,
   XQSyncService,
 } from '../../server-data/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -96,15 +97,13 @@ export class XQSyncUIFlowService implements CommandContributor {
       if (!answer?.proceed) return false;
       force = answer.force;
     }
-    const begun = performance.now();
     const sync = () => this.xqSyncService.syncFiles(workdir, patterns, { force, dir, rev });
-    const hasSynced = await this.syncRunner.fetchFiles(workdir, 'Syncing Files', patterns, {
-      sync: () => this.runSyncAndRefresh(workdir, sync, { force }),
-      done: 'Successfully synced files.',
-    });
-    const duration = (performance.now() - begun).toFixed(1);
-    console.log(`[sync-perf] syncFilesUIFlow TOTAL (${describePatterns(patterns, rev)}): ${duration} ms`);
-    return hasSynced;
+    return timeSync(`syncFilesUIFlow TOTAL (${describePatterns(patterns, rev)})`, () =>
+      this.syncRunner.fetchFiles(workdir, 'Syncing Files', patterns, {
+        sync: () => this.runSyncAndRefresh(workdir, sync, { force }),
+        done: 'Successfully synced files.',
+      }),
+    );
   }
 
   private async attemptChangelistSync(
@@ -152,7 +151,9 @@ export class XQSyncUIFlowService implements CommandContributor {
   /** While files come, no scan takes them for changes; afterwards one looks at all of them. */
   private async runSyncAndRefresh<T>(workdir: string, sync: () => Promise<T>, changes: SyncChanges): Promise<T> {
     try {
-      return await this.ovkWorkspaceService.runWithStatusBlocked(workdir, sync);
+      return await this.ovkWorkspaceService.runWithStatusBlocked(workdir, () =>
+        timeSync(`sync call (${workdir})`, sync),
+      );
     } finally {
       void this.refreshAfterSync(workdir, changes);
     }

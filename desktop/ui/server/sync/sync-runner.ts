@@ -9,7 +9,7 @@ import {
   runWithProgress,
   type StreamedBody,
 } from '../../core/index.ts';
-import { FilesService, XQSyncService } from '../../server-data/index.ts';
+import { FilesService, timeSync, XQSyncService } from '../../server-data/index.ts';
 import { conflictOf, MOST_ATTEMPTS, settleConflict } from './sync-conflict.ts';
 
 const unconfirmed = 'Nothing was synced: you are not signed in to the server of this workspace.';
@@ -38,17 +38,18 @@ export class SyncRunner {
     patterns?: string[],
   ): Promise<RunResult> {
     const { loadingOverlayService, snackBar } = this;
-    const refresh = async (): Promise<void> => {
+    const afterwards = async ({ reply }: RunResult): Promise<void> => {
       if (!patterns) return;
-      loadingOverlayService.setTitle('Success. Fetching metadata...');
+      if (reply) loadingOverlayService.setTitle('Success. Fetching metadata...');
       await Promise.all([
-        this.xqFilesService.requestAllFiles(workdir, patterns),
+        timeSync(`requestAllFiles (${workdir})`, () => this.xqFilesService.requestAllFiles(workdir, patterns)),
         this.xqSyncService.requestSyncPreview(workdir),
       ]);
     };
-    const all = { ...hooks, afterwards: refresh, unconfirmed };
+    const all = { ...hooks, afterwards, unconfirmed };
     const { onSyncProgress$ } = this.xqSyncService;
-    return runWithProgress({ loadingOverlayService, snackBar }, workdir, title, run, onSyncProgress$, all);
+    const timed = () => timeSync(`runSyncWithProgress run() (${workdir})`, run);
+    return runWithProgress({ loadingOverlayService, snackBar }, workdir, title, timed, onSyncProgress$, all);
   }
 
   /**

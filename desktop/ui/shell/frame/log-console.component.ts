@@ -1,5 +1,5 @@
-import { ScrollingModule } from '@angular/cdk/scrolling';
-import { Component, computed, inject, signal } from '@angular/core';
+import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
+import { afterRenderEffect, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { provideIcons } from '@ng-icons/core';
 import { tablerClearAll, tablerCopy, tablerEye } from '@ng-icons/tabler-icons';
@@ -34,6 +34,23 @@ export class LogConsoleComponent {
     const selected = this.selectedLogger();
     return selected === undefined ? this.allLogs() : this.allLogs().filter((log) => log.loggerName === selected);
   });
+
+  private readonly lines = viewChild(CdkVirtualScrollViewport);
+  private showsNewest = true;
+
+  constructor() {
+    afterRenderEffect(() => {
+      this.filteredLogs();
+      const lines = this.lines();
+      // The list learns its height a moment later.
+      if (lines && this.showsNewest) requestAnimationFrame(() => lines.scrollTo({ bottom: 0 }));
+    });
+  }
+
+  /** New lines push nobody away who has scrolled back. */
+  protected noticeScroll(lines: HTMLElement): void {
+    this.showsNewest = lines.scrollHeight - lines.scrollTop - lines.clientHeight < 20;
+  }
 
   protected readonly getLoggerLabel = getLoggerLabel;
   protected readonly timeOfDay = timeOfDay;

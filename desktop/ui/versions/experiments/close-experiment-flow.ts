@@ -84,7 +84,8 @@ export class CloseExperimentFlow {
     conflicts: readonly ExperimentMergeConflict[],
   ): Promise<Resolutions | undefined> {
     if (!conflicts.length) return new Map();
-    const result = await openExperimentMergeConflictsModal(this.dialog, { workdir, name, conflicts });
+    const label = this.experimentSteps.labelOf(workdir, name);
+    const result = await openExperimentMergeConflictsModal(this.dialog, { workdir, name: label, conflicts });
     return result?.cancelled ? undefined : result?.resolutions;
   }
 

@@ -16,7 +16,7 @@ import type { ExperimentMergeConflict, ExperimentSide } from './experiments.serv
 
 export interface ExperimentMergeConflictsData {
   workdir: string;
-  /** Of the experiment. */
+  /** What people call the experiment. */
   name: string;
   conflicts: readonly ExperimentMergeConflict[];
 }

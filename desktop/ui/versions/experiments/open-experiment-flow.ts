@@ -18,13 +18,13 @@ export class OpenExperimentFlow {
     const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
     if ('stops' in decision) return this.experimentSteps.end(key, decision.stops);
 
-    const title = name ? `Switching to experiment "${name}"…` : 'Switching to Main…';
+    const label = name && this.experimentSteps.labelOf(workdir, name);
+    const title = label ? `Switching to experiment "${label}"…` : 'Switching to Main…';
     const switched = await this.steps.attempt(() =>
       this.switching.carryOut(workdir, decision, { title, goTo: { name } }),
     );
     if (!switched) return this.experimentSteps.endBroken(key, workdir);
 
-    const label = name && this.experimentSteps.labelOf(workdir, name);
     this.steps.inform(label ? `Switched to experiment "${label}".` : 'Switched to Main.');
     this.experimentSteps.end(key, 'switched');
     this.telemetryService.experimentSwitched(name ? 'experiment' : 'main');

@@ -67,7 +67,11 @@ export class VersionRowComponent {
   /** What the oldest version was synced from. That names it, unless it has a name of its own. */
   private readonly base = computed(() => (this.isBase() ? this.exchanges.base() : undefined));
   protected readonly tags = computed(() => this.exchanges.of(this.version().hash));
-  protected readonly message = computed(() => this.version().getMessage() || (this.base()?.description ?? ''));
+  protected readonly message = computed(() => {
+    const base = this.base();
+    const changelist = base && (base.description.trim() || `Changelist ${base.change}`);
+    return this.version().getMessage() || changelist || 'Untitled version';
+  });
   protected readonly shortMessage = computed(() => truncateString(this.message()));
   readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
