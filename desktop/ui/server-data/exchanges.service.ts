@@ -10,7 +10,6 @@ import { ServerCache } from './server-cache.ts';
 export class ExchangesService {
   private readonly exchanges = new ServerCache(inject(ServerCalls), (workdir) => cmdListExchanges({ workdir }), {
     newestOnly: true,
-    withoutRecovery: true,
   });
   readonly onLoadExchanges$: News<ProtoCmdListExchanges> = this.exchanges.onLoad$;
 
@@ -20,6 +19,6 @@ export class ExchangesService {
 
   /** Of several requests only the latest counts, whichever reply comes last. */
   async loadExchanges(workdir: string): Promise<void> {
-    await this.exchanges.request(workdir);
+    await this.exchanges.requestQuietly(workdir);
   }
 }

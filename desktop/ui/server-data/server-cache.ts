@@ -7,8 +7,6 @@ interface ServerCacheOptions<T> {
   newestOnly?: boolean;
   /** Lets listeners hear of a failure too, with what was known before, or with this. */
   afterFailure?: T;
-  /** Leaves a lost session lost. */
-  withoutRecovery?: boolean;
 }
 
 /** One thing that the window knows of each workspace's server: the last reply, and the news when there is another. */
@@ -42,15 +40,24 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
    * Asks the server of a workspace, if somebody is signed in there. Fails when the server refuses, and resolves false
    * when the back end couldn't run.
    */
-  async request(workdir: string, ...wishes: Wishes): Promise<boolean> {
+  request(workdir: string, ...wishes: Wishes): Promise<boolean> {
+    const ask = (): Promise<T> => this.query(workdir, ...wishes);
+    return this.fetch(workdir, () => this.serverCalls.run(workdir, ask));
+  }
+
+  /** The same for what nobody has asked for: a lost session only shows, and no dialog asks for the password. */
+  requestQuietly(workdir: string, ...wishes: Wishes): Promise<boolean> {
+    return this.fetch(workdir, () => this.query(workdir, ...wishes));
+  }
+
+  private async fetch(workdir: string, ask: () => Promise<T>): Promise<boolean> {
     if (!(await this.serverCalls.isSignedIn(workdir))) return true;
     const request = (this.latestRequest.get(workdir) ?? 0) + 1;
     this.latestRequest.set(workdir, request);
     this.started.next(new WorkdirValue(workdir, null));
-    const ask = (): Promise<T> => this.query(workdir, ...wishes);
     let reply: T;
     try {
-      reply = await (this.options.withoutRecovery ? ask() : this.serverCalls.run(workdir, ask));
+      reply = await ask();
     } catch (error) {
       const { afterFailure } = this.options;
       if (afterFailure !== undefined)

@@ -91,6 +91,12 @@ export class XQSyncService {
     await this.previews.request(workdir);
   }
 
+  /** The same when nobody has asked for it. */
+  async lookForNews(workdir: string): Promise<void> {
+    await this.connectionService.waitForConnectionReady(workdir);
+    await this.previews.requestQuietly(workdir);
+  }
+
   /**
    * Brings a workspace to a changelist; to the newest one without a number. Resolves with what the back end answered, and
    * with nothing when nobody is signed in. Afterwards the window knows the workspace anew.

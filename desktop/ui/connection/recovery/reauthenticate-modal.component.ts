@@ -1,8 +1,11 @@
 import { Component, inject, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MAT_DIALOG_DATA, MatDialogRef, type MatDialog } from '@angular/material/dialog';
+import { filter } from 'rxjs';
 import { AppButtonComponent, DialogFrameComponent, openDialog } from '../../core/index.ts';
 import { NoticeComponent } from '../dialog-parts/notice.component.ts';
 import { SecretFieldComponent } from '../dialog-parts/secret-field.component.ts';
+import { LoginService } from '../sign-in/login.service.ts';
 
 export interface ReauthenticateModalData {
   xqport: string;
@@ -19,6 +22,8 @@ export interface ReauthenticateModalResult {
   password: string;
   /** The server's single sign-on is to be used in place of the password. */
   sso: boolean;
+  /** Nothing is left to do: the same user has signed in from another window. */
+  isSignedIn?: boolean;
 }
 
 @Component({
@@ -88,6 +93,16 @@ export class ReauthenticateModalComponent {
   protected readonly data = inject<ReauthenticateModalData>(MAT_DIALOG_DATA);
   private readonly dialogRef = inject<MatDialogRef<unknown, ReauthenticateModalResult>>(MatDialogRef);
   protected readonly password = signal('');
+
+  constructor() {
+    const { xqport, xquser } = this.data;
+    inject(LoginService)
+      .onLoginElsewhere$.pipe(
+        filter((session) => session.xqport === xqport && session.xquser === xquser),
+        takeUntilDestroyed(),
+      )
+      .subscribe(() => this.dialogRef.close({ proceed: true, password: '', sso: false, isSignedIn: true }));
+  }
 
   protected onSignIn(): void {
     this.dialogRef.close({ proceed: true, password: this.password(), sso: false });

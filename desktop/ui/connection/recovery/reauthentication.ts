@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatDialog } from '@angular/material/dialog';
+import { merge } from 'rxjs';
 import { errorToMessage } from '../../backend/index.ts';
 import { LoadingOverlayService, SingleFlight } from '../../core/index.ts';
 import { pairKey } from '../servers/known-servers.ts';
@@ -21,7 +22,7 @@ export class Reauthentication {
   private readonly signedInAt = new Map<string, number>();
 
   constructor() {
-    this.loginService.onLogin$
+    merge(this.loginService.onLogin$, this.loginService.onLoginElsewhere$)
       .pipe(takeUntilDestroyed())
       .subscribe(({ xqport, xquser }) => this.signedInAt.set(pairKey(xqport, xquser), performance.now()));
   }
@@ -54,6 +55,7 @@ export class Reauthentication {
     for (;;) {
       const answer = await openReauthenticateModal(this.dialog, { ...identity, reason, errorMessage });
       if (!answer?.proceed) return false;
+      if (answer.isSignedIn) return true;
       try {
         await this.signIn(workdir, identity, answer);
         return true;

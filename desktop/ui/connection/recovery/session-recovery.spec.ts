@@ -173,6 +173,17 @@ it('asks nobody for a password who has signed out while the command ran', async 
   await expect(ask).rejects.toBe(late);
 });
 
+it('asks for no password any more once the user has signed in from another window', async () => {
+  const hooks = connectionWith();
+  const command = vi.fn<() => Promise<string>>().mockRejectedValueOnce(failure('auth', 1)).mockResolvedValue('done');
+  const answer = TestBed.inject(SessionRecovery).run(W, command, hooks);
+  await vi.waitFor(() => expect(headings()).toEqual(['Sign in again']));
+  await hooks.establish();
+  TestBed.inject(LoginService).tellLoginElsewhere({ xqport: 's:1', xquser: 'ann' });
+  expect(await answer).toBe('done');
+  await vi.waitFor(() => expect(headings()).toEqual([]));
+});
+
 it('mends the connection that a command named, whatever the folder is connected to', async () => {
   const signIn = vi.spyOn(TestBed.inject(Reauthentication), 'reauthenticate').mockResolvedValue(true);
   const lost = Object.assign(failure('auth', 0), { sourceConnection: { xqport: 's:2', xquser: 'bob' } });

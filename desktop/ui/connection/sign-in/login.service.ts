@@ -51,10 +51,13 @@ export class LoginService {
   private readonly login = new Subject<LoginEvent>();
   private readonly loggedOut = new Subject<LogoutEvent>();
 
+  private readonly loginElsewhere = new Subject<Session>();
   private readonly leftAt = new Map<string, number>();
 
   readonly onLogin$: Observable<LoginEvent> = this.login;
   readonly onLogout$: Observable<LogoutEvent> = this.loggedOut;
+  /** Somebody has signed in from another window, which is a session for this one too. */
+  readonly onLoginElsewhere$: Observable<Session> = this.loginElsewhere;
 
   /** The server and user in effect for a folder. */
   async getEnvConfig(workdir: string): Promise<{ xqport: string; xquser: string }> {
@@ -107,6 +110,10 @@ export class LoginService {
     if (isUnicode && xqcharset) await this.charsetService.setCharsetAndWrite(xqport, xqcharset);
     Prefs.setMostRecentServer({ xqport, xquser });
     this.login.next({ cwd, xqport, xquser, xqcharset, isUnicode });
+  }
+
+  tellLoginElsewhere(session: Session): void {
+    this.loginElsewhere.next(session);
   }
 
   getKnownCharset(xqport: string): string | null {

@@ -19,8 +19,9 @@ export class OtherWindows {
     const toNews = (isSignedIn: boolean) =>
       map(({ xqport, xquser }: Session): SessionNews => ({ xqport, xquser, isSignedIn }));
     const { onLogin$, onLogout$ } = this.loginService;
-    shareNews('sessions', merge(onLogin$.pipe(toNews(true)), onLogout$.pipe(toNews(false))), (news) =>
-      this.connectionService.followSession(news, news.isSignedIn),
-    );
+    shareNews('sessions', merge(onLogin$.pipe(toNews(true)), onLogout$.pipe(toNews(false))), (news) => {
+      this.connectionService.followSession(news, news.isSignedIn);
+      if (news.isSignedIn) this.loginService.tellLoginElsewhere(news);
+    });
   }
 }

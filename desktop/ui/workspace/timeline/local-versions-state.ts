@@ -161,7 +161,7 @@ export class LocalVersionsState {
     if (!workdir || scriptPathFromArgv()) return;
     // The card and the connection say what went wrong.
     this.ovkWorkspaceService.status(workdir, StatusScanMode.DiscardIfInFlight).catch(() => undefined);
-    this.xqSyncService.requestSyncPreview(workdir).catch(() => undefined);
+    this.xqSyncService.lookForNews(workdir).catch(() => undefined);
   }
 
   private applyExperimentCard(): void {
