@@ -39,7 +39,7 @@ export function openDatabase(path: string, steps: readonly string[], mode = 0o66
   }
 }
 
-const foreign = (path: string): Error => new Error(`${path} is damaged, or no file of orvik.`);
+const foreign = (path: string): Error => new Error(`${path} is damaged, or isn't an orvik file.`);
 const idOf = (db: DatabaseSync): number => db.prepare('PRAGMA application_id').get()!['application_id'] as number;
 
 function claim(db: DatabaseSync, path: string, { id, tables }: Mark): void {
@@ -60,7 +60,7 @@ export function withLock<T>(db: DatabaseSync, work: () => T): T {
     db.exec('BEGIN IMMEDIATE');
   } catch (error) {
     const busy = (error as { errcode?: number }).errcode === 5;
-    throw busy ? new Error(`Another run of orvik has kept ${db.location()} locked for too long.`) : error;
+    throw busy ? new Error(`Another orvik process has been locking ${db.location()} for too long.`) : error;
   }
   try {
     const result = work();

@@ -77,12 +77,12 @@ export class Failure extends Error {
 /** What the system says when it refuses something, in words. */
 const systemReasons: Record<string, string> = {
   ENOSPC: 'The disk is full',
-  EDQUOT: 'The disk space allowed to you is used up',
-  EROFS: 'The disk can only be read',
+  EDQUOT: 'Your disk quota is used up',
+  EROFS: 'The disk is read-only',
   EACCES: 'Permission denied',
   EPERM: 'Permission denied',
-  ENOTDIR: 'This is no folder',
-  EISDIR: 'This is a folder',
+  ENOTDIR: 'Not a folder',
+  EISDIR: 'Is a folder',
   ENAMETOOLONG: 'The name is too long',
   EMFILE: 'Too many files are open',
 };

@@ -60,9 +60,9 @@ export function command<const N extends Names = {}, const O extends Options = {}
 }
 
 const common = {
-  workdir: { value: 'DIR', help: 'The workspace folder; the current folder when left out.' },
-  format: { value: 'FORMAT', help: 'How to answer: text, json or proto.' },
-  help: { help: 'Shows this text.' },
+  workdir: { value: 'DIR', help: 'The workspace folder; the current folder by default.' },
+  format: { value: 'FORMAT', help: 'The output format: text, json or proto.' },
+  help: { help: 'Shows this help.' },
 } as const satisfies Options;
 
 /** The server to talk to, for every command that does; what is left out comes from the settings of the folder. */
@@ -71,7 +71,7 @@ export const connection = {
   xquser: { value: 'USER', help: 'The user on the server.' },
   xqcharset: { value: 'CHARSET', help: 'The character set of a Unicode server.' },
   xqconfig: { value: 'NAME', help: 'The name of the settings file.' },
-  xqhost: { value: 'HOST', help: 'The name that this machine has on the server.' },
+  xqhost: { value: 'HOST', help: "This machine's name on the server." },
   xqclient: { value: 'CLIENT', help: 'The client workspace.' },
 } as const satisfies Options;
 

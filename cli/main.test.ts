@@ -19,7 +19,7 @@ test('input that is no list of texts is refused', () => {
   for (const input of ['', '{', '"text"', '[1]']) {
     const { status, stdout, stderr } = spawnSync(executable, ['--stdin'], { input, encoding: 'utf8' });
     assert.deepEqual([status, stderr], [1, '']);
-    assert.match(stdout, /must hold one JSON list/);
+    assert.match(stdout, /must be a JSON array/);
   }
 });
 

@@ -16,7 +16,7 @@ async function readArguments(): Promise<string[]> {
   } catch {
     // It is refused below like any other input that is no list.
   }
-  throw new Failure('invalidArguments', 'Standard input must hold one JSON list of texts.');
+  throw new Failure('invalidArguments', 'Standard input must be a JSON array of strings.');
 }
 
 function readInput(): string {

@@ -97,7 +97,8 @@ export function configure(given: Given, { purge = false, preview = false } = {})
   for (const name of ['xqport', 'xquser', 'xqclient', 'xqhost', 'xqcharset'] as const) {
     const value = given[name];
     if (value) values.set(name.toUpperCase(), value);
-    if (value && /\p{Cc}/u.test(value)) throw new Failure('invalidArguments', `--${name} must be one line of text.`);
+    if (value && /\p{Cc}/u.test(value))
+      throw new Failure('invalidArguments', `--${name} must be a single line of text.`);
   }
   // Another server may well refuse the character set of the one before it.
   if (given.xqport && !given.xqcharset) values.set('XQCHARSET', '');

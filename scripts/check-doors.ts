@@ -39,27 +39,25 @@ export function brokenRule(from: string, to: string): string | undefined {
   if (here === there || here === 'ui' || here === 'ui/testing' || from.startsWith('test/')) return undefined;
   if (here === 'scripts' || /\.(spec|test)\.ts$/.test(from)) return undefined;
   if (here === 'td/render')
-    return there === 'app/shell' ? undefined : 'what draws small pictures knows nobody but the shell, for its browser';
+    return there === 'app/shell' ? undefined : 'td/render may only import app/shell, for its browser';
   if (there === 'td/render' && (here === 'td' || here === 'cli'))
-    return to === 'td/render/index.ts' ? undefined : 'ring at td/render/index.ts';
-  if (here === 'td') return 'the thumbnail daemon is a program of its own';
+    return to === 'td/render/index.ts' ? undefined : 'td/render must be imported through its index.ts';
+  if (here === 'td') return 'the thumbnail daemon is a separate program';
   if (here === 'cli')
-    return there === 'ui/schema'
-      ? undefined
-      : 'the back end shares the wire schema, what draws small pictures, and nothing else';
-  if (here === 'app/shared') return 'what both sides share knows neither side';
-  if (here === 'app/shell') return there === 'app/shared' ? undefined : 'the shell knows nothing of the program';
-  if (here === 'app/main') return there.startsWith('app/') ? undefined : 'the host knows no page code';
+    return there === 'ui/schema' ? undefined : 'the back end may only import the wire schema and td/render';
+  if (here === 'app/shared') return 'app/shared must not import from either side';
+  if (here === 'app/shell') return there === 'app/shared' ? undefined : 'app/shell may only import app/shared';
+  if (here === 'app/main') return there.startsWith('app/') ? undefined : 'the host must not import page code';
   if (there === 'app/shared') return undefined;
   if (!there.startsWith('ui/')) return 'pages reach the system only through the host bridge';
-  if (here === 'ui/schema') return 'the schema knows nobody';
-  if (here === 'ui/backend' && there !== 'ui/schema') return 'the back-end bridge knows the schema only';
+  if (here === 'ui/schema') return 'the schema must not import from other areas';
+  if (here === 'ui/backend' && there !== 'ui/schema') return 'the back-end bridge may only import the schema';
   const area = there.slice(3);
   if (area === 'styles') return undefined;
   const [own, other] = [order.indexOf(here.slice(3)), order.indexOf(area)];
-  if (own < 0) return `${here} has no place in the order of the areas`;
-  if (other > own) return `${area} stands above it: declare what is needed, and let ${area} bring it`;
-  return to.endsWith(`ui/${area}/index.ts`) ? undefined : `ring at ui/${area}/index.ts`;
+  if (own < 0) return `${here} is missing from the order of the areas`;
+  if (other > own) return `${area} comes later in the order: declare what is needed, and let ${area} provide it`;
+  return to.endsWith(`ui/${area}/index.ts`) ? undefined : `ui/${area} must be imported through its index.ts`;
 }
 
 /** In the back end only the commands and what passes between the two know both the version store and the server. */
@@ -67,8 +65,8 @@ function brokenInBackEnd(here: string, there: string, from: string): string | un
   const apart = ['store', 'server', 'exchange'];
   if (here === there || !apart.includes(there) || from.endsWith('.test.ts')) return undefined;
   if (['exchange', 'commands', 'testing.ts'].includes(here)) return undefined;
-  if (here === 'store' || here === 'server') return `the ${here} knows neither the other side nor what lies between`;
-  return 'what everything stands on knows neither side';
+  if (here === 'store' || here === 'server') return `the ${here} must not import from the ${there}`;
+  return 'shared modules must not import from the store, the server or the exchange';
 }
 
 export async function brokenImports(folder: string): Promise<string[]> {
@@ -87,7 +85,7 @@ export async function brokenImports(folder: string): Promise<string[]> {
       if (rule) found.push(`${path}: imports ${to}, but ${rule}.`);
     }
     if (path.startsWith('desktop/ui/') && !/\.(spec|test)\.ts$|\/testing\//.test(path) && /from 'node:/.test(text))
-      found.push(`${path}: imports a module of Node, but pages reach the system only through the host bridge.`);
+      found.push(`${path}: imports a Node module, but pages reach the system only through the host bridge.`);
   }
   return found.sort();
 }

@@ -57,7 +57,7 @@ export async function inTurn(work) {
     try {
       const other = connect(address);
       await once(other, 'connect');
-      console.log('Waiting for another start, which is setting this up …');
+      console.log('Waiting for another process that is setting this up …');
       await once(other.resume(), 'close');
     } catch {
       rmSync(socket, { force: true }); // its owner was killed
@@ -81,7 +81,7 @@ async function runNpm(cwd, command, args) {
     shell: isWindows && command === 'npm',
   });
   const [code] = await once(child, 'close');
-  if (code !== 0) fail('The packages could not be installed: see above.');
+  if (code !== 0) fail("The packages couldn't be installed: see above.");
 }
 
 /**
@@ -114,12 +114,12 @@ function missingPackages() {
 
 /** Installs the locked packages, the pinned Node among them, unless they are there. */
 export async function installPackages() {
-  if (!nodePackage) fail(`Orvik has no Node for ${process.platform} on ${process.arch}.`);
+  if (!nodePackage) fail(`Orvik doesn't come with Node for ${process.platform} on ${process.arch}.`);
   if (!missingPackages().length) return;
   console.log('Installing packages …');
   await installLocked(root, '--include=dev', '--include=optional');
   const missing = missingPackages();
-  if (missing.length) fail(`npm has left out what Orvik needs: ${missing.join(', ')}`);
+  if (missing.length) fail(`npm didn't install some packages that Orvik needs: ${missing.join(', ')}`);
 }
 
 /** Changes whenever a file does that the pages are built from. */
@@ -194,7 +194,7 @@ export function ensureBrowser() {
   const found = spawnSync(pinnedNode, ['desktop/app/shell/find-browser.ts'], { cwd: root, encoding: 'utf8' });
   if (found.status === 0) return;
   if (isDebian() && process.getuid?.() === 0) installWithApt(['chromium', 'ffmpeg']);
-  else fail('Orvik needs Chromium, Chrome or Edge: install one of them, then start again.');
+  else fail('Orvik needs Chromium, Chrome or Edge: install one of them, then try again.');
 }
 
 function ensurePrograms(who, programs) {

@@ -87,7 +87,7 @@ export class Pictures {
 
   /** A full disk is told once, not for each picture. */
   #complain(message: string): void {
-    if (!this.#hasComplained) console.error(`Thumbnails can't be kept: ${message}`);
+    if (!this.#hasComplained) console.error(`Thumbnails can't be stored: ${message}`);
     this.#hasComplained = true;
   }
 }

@@ -2,8 +2,8 @@ import { command } from '../grammar.ts';
 
 const changelists = () => import('../server/replies/changelists.ts');
 
-const limitFiles = { value: 'N', help: 'At most so many files for each changelist.' } as const;
-const description = { value: 'TEXT', help: 'What it is about.' } as const;
+const limitFiles = { value: 'N', help: 'The most files to list for each changelist.' } as const;
+const description = { value: 'TEXT', help: 'A description.' } as const;
 
 export const changelistCommands = [
   command({
@@ -16,8 +16,8 @@ export const changelistCommands = [
     words: 'list changelists submitted',
     help: 'Lists the submitted changelists, newest first.',
     options: {
-      from: { value: 'CHANGELIST', help: 'Begins at this changelist.' },
-      limit: { value: 'N', help: 'At most so many.' },
+      from: { value: 'CHANGELIST', help: 'Starts at this changelist.' },
+      limit: { value: 'N', help: 'The most to list.' },
     },
     run: async (input) => (await changelists()).listSubmitted(input),
   }),
@@ -31,14 +31,14 @@ export const changelistCommands = [
   command({
     words: 'create changelist',
     help: 'Makes a new pending changelist without files.',
-    options: { description, empty: { help: 'Accepted for the client: a new changelist is always empty.' } },
+    options: { description, empty: { help: 'Has no effect: a new changelist is always empty.' } },
     run: async (input) => (await changelists()).createChangelist(input),
   }),
   command({
     words: 'update changelist',
     help: 'Moves open files into a pending changelist, or changes its description.',
     names: { changelist: 'one' },
-    options: { add: { value: 'FILE', many: true, help: 'An open file to move there.' }, description },
+    options: { add: { value: 'FILE', many: true, help: 'An open file to move into it.' }, description },
     run: async (input) => (await changelists()).updateChangelist(input),
   }),
   command({

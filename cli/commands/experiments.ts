@@ -2,9 +2,9 @@ import { command } from '../grammar.ts';
 import { placing } from './standing.ts';
 import { restoreMode } from './store.ts';
 
-const preview = { help: 'Only say whether it can be done, once nothing is unsaved any more.' };
+const preview = { help: 'Only check whether it would work once all changes are saved.' };
 
-const unsaved = { help: 'Take changes that are in no version as if they were saved.' };
+const unsaved = { help: 'Treat changes that are in no version as saved.' };
 
 export const experimentCommands = [
   command({
@@ -15,11 +15,11 @@ export const experimentCommands = [
   }),
   command({
     words: 'create experiment',
-    help: 'Begins an experiment at the current version and switches to it.',
+    help: 'Starts an experiment from the current version and switches to it.',
     names: { name: 'one' },
     options: {
-      description: { value: 'TEXT', help: 'What it is about.' },
-      target: { value: 'VERSION', help: 'Begin at this version instead; stops when there are changes in the way.' },
+      description: { value: 'TEXT', help: 'A description.' },
+      target: { value: 'VERSION', help: 'Start from this version instead; stops if there are changes in the way.' },
       preview,
     },
     run: placing(async (input) => (await import('../store/experiments.ts')).createExperiment(input)),
@@ -36,8 +36,8 @@ export const experimentCommands = [
     help: 'Changes the label, the description or the properties of an experiment.',
     names: { experiment: 'one' },
     options: {
-      name: { value: 'LABEL', help: 'The name to show.' },
-      description: { value: 'TEXT', help: 'What it is about.' },
+      name: { value: 'LABEL', help: 'The display name.' },
+      description: { value: 'TEXT', help: 'A description.' },
       properties: { value: 'KEY=VALUE', many: true, help: 'A property to set.' },
     },
     run: async (input) => (await import('../store/experiments.ts')).updateExperiment(input),
@@ -56,33 +56,33 @@ export const experimentCommands = [
   }),
   command({
     words: 'list conflicts experiment',
-    help: 'Lists the files that Main and an experiment have changed in ways that exclude each other.',
+    help: 'Lists the files whose changes in Main and in an experiment conflict.',
     names: { name: 'one' },
     options: { unsaved },
     run: async (input) => (await import('../store/experiment-merge.ts')).listExperimentConflicts(input),
   }),
   command({
     words: 'resolve experiment',
-    help: 'Chooses the side to keep of files that Main and an experiment have both changed.',
+    help: 'Chooses which side to keep of files that both Main and an experiment have changed.',
     names: { name: 'one', paths: 'some' },
     options: { mine: { help: 'Keep what Main has.' }, theirs: { help: 'Keep what the experiment has.' }, unsaved },
     run: async (input) => (await import('../store/experiment-merge.ts')).resolveExperiment(input),
   }),
   command({
     words: 'copy experiment',
-    help: 'Brings the changes of an experiment into the files of Main.',
+    help: "Applies an experiment's changes to the files of Main.",
     names: { name: 'one' },
     options: {
-      merge: { help: 'Make a version of Main of them at once, also while an experiment is checked out.' },
+      merge: { help: 'Save them as a version of Main right away, even while an experiment is checked out.' },
       mode: restoreMode,
-      'create-version': { help: 'Make a version of them at once.' },
-      preview: { help: 'Only say what would happen.' },
+      'create-version': { help: 'Save them as a version right away.' },
+      preview: { help: 'Only show what would happen.' },
       unsaved,
       changelist: {
         value: 'NUMBER',
-        help: 'Open them in this changelist on the server; in a new one when it is empty.',
+        help: 'Open them in this changelist on the server, or in a new one if none is given.',
       },
-      shelve: { value: 'NUMBER', help: 'Shelve them in this changelist; in a new one when it is empty.' },
+      shelve: { value: 'NUMBER', help: 'Shelve them in this changelist, or in a new one if none is given.' },
     },
     run: placing(async (input) => {
       if (input.changelist !== undefined)

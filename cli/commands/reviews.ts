@@ -5,14 +5,14 @@ const reviews = () => import('../server/replies/reviews.ts');
 export const reviewCommands = [
   command({
     words: 'describe review',
-    help: 'Tells the state of the review of a changelist.',
+    help: 'Shows the state of the review of a changelist.',
     names: { changelist: 'one' },
     options: connection,
     run: async (input) => (await reviews()).describeReview(input),
   }),
   command({
     words: 'create review',
-    help: 'Asks for a review of a changelist.',
+    help: 'Requests a review of a changelist.',
     names: { changelist: 'one' },
     options: connection,
     run: async (input) => (await reviews()).createReview(input),

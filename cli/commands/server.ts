@@ -7,7 +7,7 @@ const streams = () => import('../server/replies/streams.ts');
 export const serverCommands = [
   command({
     words: 'setup server',
-    help: 'Makes a server on this machine, or changes one. ADDRESS is localhost:PORT, ssl:localhost:PORT or a folder.',
+    help: 'Creates or changes a server on this machine. ADDRESS is localhost:PORT, ssl:localhost:PORT or a folder.',
     names: { address: 'one' },
     options: {
       from: {
@@ -28,21 +28,21 @@ export const serverCommands = [
   }),
   command({
     words: 'list properties',
-    help: 'Lists the properties of the server, or the one that is named.',
+    help: "Lists the server's properties, or just the named one.",
     names: { name: 'optional' },
     options: connection,
     run: async (input) => (await info()).listProperties(input),
   }),
   command({
     words: 'create client',
-    help: 'Makes a client workspace: a folder that shows a part of the server.',
+    help: 'Creates a client workspace: a folder that holds part of what is on the server.',
     names: { name: 'one', root: 'one' },
     options: {
       stream: { value: 'STREAM', help: 'The stream to show, as in //depot/main.' },
-      template: { value: 'CLIENT', help: 'A client workspace that shows the same part of the server.' },
-      'create-xqconfig': { help: 'Also writes the settings file of the folder.' },
+      template: { value: 'CLIENT', help: 'A client workspace to copy the settings from.' },
+      'create-xqconfig': { help: "Also writes the folder's settings file." },
       clobber: { help: 'Lets a sync replace files that are writable but not checked out.' },
-      setroot: { help: 'Moves a client workspace that exists already to this folder.' },
+      setroot: { help: 'Moves an existing client workspace to this folder.' },
       ...connection,
     },
     run: async (input) => (await clients()).createClient(input),
@@ -52,9 +52,9 @@ export const serverCommands = [
     help: 'Lists the client workspaces of the server.',
     options: {
       exists: { help: 'Only those whose folder exists on this machine.' },
-      hostname: { value: 'HOST', help: 'Only those of this machine.' },
+      hostname: { value: 'HOST', help: 'Only those on this machine.' },
       username: { value: 'USER', help: 'Only those of this user.' },
-      filter: { value: 'TEXT', help: 'Only those whose name holds this text.' },
+      filter: { value: 'TEXT', help: 'Only those whose name contains this text.' },
       ...connection,
     },
     run: async (input) => (await clients()).listClients(input),
@@ -73,7 +73,7 @@ export const serverCommands = [
         value: 'FILTER',
         help: '"Stream~=//DEPOT" for those of a depot, "Parent=STREAM" for those below a stream.',
       },
-      limit: { value: 'N', help: 'At most so many; 0 for all.' },
+      limit: { value: 'N', help: 'The most to list; 0 for all.' },
       ...connection,
     },
     run: async (input) => (await streams()).listStreams(input),

@@ -5,16 +5,16 @@ const settings = () => import('../server/replies/settings.ts');
 
 const passwordOption = {
   value: 'VARIABLE',
-  help: 'The environment variable that holds the password. It never stands on the command line.',
+  help: 'The environment variable that holds the password, which never appears on the command line.',
 } as const;
 
 export const sessionCommands = [
   command({
     words: 'login',
-    help: 'Signs in to a server. The first sign-in to an address on this machine makes the server.',
+    help: 'Signs in to a server. The first sign-in to an address on this machine creates the server.',
     options: {
       'password-env': passwordOption,
-      'set-env': { help: 'Makes this server and user the default of every folder that names none.' },
+      'set-env': { help: 'Makes this server and user the default for folders without settings of their own.' },
       ...connection,
     },
     run: async (input) => (await session()).login(input),
@@ -27,7 +27,7 @@ export const sessionCommands = [
   }),
   command({
     words: 'update password',
-    help: 'Changes the password on a server. All sessions of the user end.',
+    help: "Changes the password on a server and ends all of the user's sessions.",
     options: {
       'password-env': passwordOption,
       'new-password-env': { value: 'VARIABLE', help: 'The environment variable that holds the new password.' },
@@ -37,24 +37,24 @@ export const sessionCommands = [
   }),
   command({
     words: 'describe ticket',
-    help: 'Tells who is signed in to a server, and until when.',
+    help: 'Shows who is signed in to a server, and until when.',
     options: connection,
     run: async (input) => (await session()).describeTicket(input),
   }),
   command({
     words: 'list tickets',
-    help: 'Lists the servers and users that you are signed in with.',
+    help: 'Lists the servers you are signed in to, and as whom.',
     run: async () => (await session()).listTickets(),
   }),
   command({
     words: 'trust',
-    help: 'Trusts the identity of a server that is reached through "ssl:".',
+    help: 'Trusts the identity of a server whose address starts with "ssl:".',
     options: { force: { help: 'Trusts the server even though its identity has changed.' }, ...connection },
     run: async (input) => (await session()).trust(input),
   }),
   command({
     words: 'ping',
-    help: 'Asks whether the server answers.',
+    help: 'Checks whether the server responds.',
     options: connection,
     run: async (input) => (await session()).ping(input),
   }),
@@ -67,15 +67,15 @@ export const sessionCommands = [
     words: 'create xqconfig',
     help: 'Writes the given server settings into the settings file of a folder.',
     options: {
-      preview: { help: 'Writes nothing, and shows what would stand there.' },
-      purge: { help: 'Leaves out what the file held before.' },
+      preview: { help: 'Writes nothing, only shows what would be written.' },
+      purge: { help: 'Discards what was in the file before.' },
       ...connection,
     },
     run: async (input) => (await settings()).createConfig(input),
   }),
   command({
     words: 'list xqservers',
-    help: 'Lists the servers that you have worked with.',
+    help: 'Lists the servers you have worked with.',
     run: async () => (await settings()).listServers(),
   }),
 ];

@@ -12,33 +12,33 @@ export const shelfCommands = [
     words: 'list changelists shelved',
     help: 'Lists the shelved changelists, newest first.',
     options: {
-      max: { value: 'N', help: 'At most so many.' },
-      'root-only': { help: 'Only those with files of the depot that this workspace shows.' },
+      max: { value: 'N', help: 'The most to list.' },
+      'root-only': { help: "Only those with files from this workspace's depot." },
       'cross-workspace-mine': { help: 'Also your own from other workspaces.' },
-      'exclude-bots': { help: 'None that a program has made: on this server, all are from people.' },
+      'exclude-bots': { help: 'Leaves out those made by programs. This server has none.' },
     },
     run: async (input) => (await replies()).listShelved(input),
   }),
   command({
     words: 'shelve',
-    help: 'Keeps open files with their changelist on the server, for later or for others.',
+    help: 'Stores open files on the server with their changelist, for later or for others.',
     names: { changelist: 'one', files: 'any' },
     options: { replace: { help: 'Replaces what is shelved there.' } },
     run: async (input) => (await import('../exchange/shelve.ts')).shelve(input),
   }),
   command({
     words: 'unshelve',
-    help: 'Opens shelved files. A file that is open here stays as it is and can be resolved.',
+    help: 'Opens shelved files. Files that are already open here stay as they are and can be resolved.',
     names: { changelist: 'one', files: 'any' },
     options: {
-      force: { help: 'Accepted for the client: no work here is ever overwritten.' },
+      force: { help: 'Has no effect: local work is never overwritten.' },
       into: { value: 'CHANGELIST', help: 'Opens them in this pending changelist.' },
       ...stream,
       experiment: {
         value: 'NAME',
-        help: 'Puts them into a new experiment; without a name, named after the changelist.',
+        help: 'Puts them into a new experiment, named after the changelist unless a name is given.',
       },
-      preview: { help: 'Only say which files would come, and whether they can.' },
+      preview: { help: 'Only show which files would be unshelved, and whether that is possible.' },
     },
     async run(input) {
       if (input.experiment === undefined) return (await import('../exchange/unshelve.ts')).unshelve(input);

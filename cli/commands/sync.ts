@@ -5,18 +5,18 @@ const reconcile = () => import('../exchange/reconcile.ts');
 const sync = () => import('../exchange/sync.ts');
 const exchange = () => import('../exchange/exchanges.ts');
 
-const limitFiles = { value: 'N', help: 'At most so many files for each changelist.' } as const;
+const limitFiles = { value: 'N', help: 'The most files to list for each changelist.' } as const;
 
 const changelist = { value: 'CHANGELIST', help: 'Opens them there instead of in the default changelist.' } as const;
 
 export const syncCommands = [
   command({
     words: 'sync changelist',
-    help: 'Brings the client workspace to a changelist.',
+    help: 'Syncs the client workspace to a changelist.',
     names: { changelist: 'optional' },
     options: {
-      preview: { help: 'Changes nothing, and tells what would change.' },
-      force: { help: 'Also fetches what the client workspace has already.' },
+      preview: { help: 'Changes nothing, only shows what would change.' },
+      force: { help: 'Also fetches files that the client workspace already has.' },
       rebase: { help: 'Puts the fetched files below the local versions.' },
       'limit-files': limitFiles,
     },
@@ -29,10 +29,10 @@ export const syncCommands = [
     help: 'Fetches files from the server.',
     names: { patterns: 'some' },
     options: {
-      preview: { help: 'Changes nothing, and tells what would change.' },
-      force: { help: 'Also fetches what the client workspace has already.' },
+      preview: { help: 'Changes nothing, only shows what would change.' },
+      force: { help: 'Also fetches files that the client workspace already has.' },
       'list-files': { help: 'Names every file.' },
-      dir: { help: 'Takes every pattern for a folder.' },
+      dir: { help: 'Treats every pattern as a folder.' },
       rev: { value: 'REVISION', help: 'The files at this revision.' },
       ...connection,
     },
@@ -42,10 +42,10 @@ export const syncCommands = [
   }),
   command({
     words: 'sync thumb',
-    help: 'Fetches the small pictures of files.',
+    help: 'Fetches thumbnails.',
     names: { patterns: 'some' },
     options: {
-      force: { help: 'Also fetches what is there already.' },
+      force: { help: 'Also fetches those that are already there.' },
       rev: { value: 'REVISION', help: 'The files at this revision.' },
       attr: { value: 'KIND', help: 'thumb, blur or both.' },
       ...connection,
@@ -59,39 +59,39 @@ export const syncCommands = [
   }),
   command({
     words: 'submit cl',
-    help: 'Submits a changelist; without a number the default one.',
+    help: 'Submits a changelist, the default one if no number is given.',
     names: { changelist: 'optional' },
     options: {
-      description: { value: 'TEXT', help: 'What the default changelist is about.' },
+      description: { value: 'TEXT', help: 'The description of the default changelist.' },
       squash: { help: 'Also removes all versions but the current one.' },
-      'file-count': { value: 'N', help: 'Accepted for the client: the files are counted here.' },
+      'file-count': { value: 'N', help: 'Has no effect: the files are counted anyway.' },
     },
     streams: true,
     run: async (input, report) => (await import('../exchange/submit.ts')).submitChangelist(input, report),
   }),
   command({
     words: 'reconcile files',
-    help: 'Opens files that were added, edited, deleted or moved without a check out.',
+    help: 'Opens files that were added, edited, deleted or moved without being checked out.',
     names: { patterns: 'any' },
-    options: { changelist, dir: { help: 'Takes every pattern for a folder.' }, ...connection },
+    options: { changelist, dir: { help: 'Treats every pattern as a folder.' }, ...connection },
     run: async (input) => (await reconcile()).reconcileFiles(input),
   }),
   command({
     words: 'reconcile included',
-    help: 'Does the same for all files that versions are kept of.',
+    help: 'Does the same for all tracked files.',
     options: { changelist },
     run: async (input) => (await reconcile()).reconcileIncluded(input),
   }),
   command({
     words: 'reconcile version',
-    help: 'Does the same for the files in which a version differs from the server.',
+    help: 'Does the same for the files of a version that differ from the server.',
     names: { target: 'optional' },
     options: { changelist, ...connection },
     run: async (input) => (await reconcile()).reconcileVersion(input),
   }),
   command({
     words: 'reconcile attributes',
-    help: 'Brings the attributes of files in line with the server. Files of this server have none.',
+    help: "Updates file attributes from the server. This server's files have none.",
     options: connection,
     run: async (input) => (await reconcile()).reconcileAttributes(input),
   }),

@@ -46,7 +46,7 @@ export async function unshelveToExperiment(
     for (const { local } of found) trackFile(state, work.inStore(local));
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const chosen = found.filter(({ local }) => rules.covers(work.inStore(local)));
-    if (!chosen.length) throw new Failure('refused', 'All of the shelved files are ignored here.');
+    if (!chosen.length) throw new Failure('refused', 'All of the shelved files are ignored in this workspace.');
     const writer = new ObjectWriter(store.folder);
     for (const { file } of chosen) if (file.hash) writer.putFile(contentPath(server, file.hash));
     const edits = chosen.map(({ file, local }): Edit => {
@@ -113,7 +113,7 @@ async function shelveChanges(work: Work, state: State, input: CopyInput): Promis
     return [{ path: depot, action, type, rev: known?.rev ?? 0, source: '', hash: to?.hash ?? '', size: to?.size ?? 0 }];
   });
   if (!files.length)
-    throw new Failure('nothingToOpen', `"${experiment.label}" holds nothing that the server doesn't have.`);
+    throw new Failure('nothingToOpen', `"${experiment.label}" has no changes that aren't already on the server.`);
   contents.settle();
   const number = withLock(server.db, () => {
     const made = ownPending(work, input.shelve) || addChangelist(work, descriptionOf(experiment));

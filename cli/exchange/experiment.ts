@@ -45,9 +45,9 @@ async function openChanges(work: Work, state: State, input: CopyInput): Promise<
     server.db.prepare('DELETE FROM change WHERE number = ?').run(number);
     const [first] = skipped;
     const reason = first
-      ? `"${first.getPath()}" can't be opened here now, and "${experiment.label}" holds nothing else`
-      : `"${experiment.label}" holds nothing`;
-    throw new Failure('nothingToOpen', `${reason} that the server doesn't have.`);
+      ? `"${first.getPath()}" can't be opened here right now, and "${experiment.label}" has no other changes`
+      : `"${experiment.label}" has no changes`;
+    throw new Failure('nothingToOpen', `${reason} that aren't already on the server.`);
   }
   const notes = readNotes(store);
   const files = paths.flatMap((local) => view.toDepot(local) ?? []);
@@ -83,7 +83,7 @@ export function checkSent(work: Work, state: State, change: number, files: reado
   if (changed)
     throw new Failure(
       'refused',
-      `${changed.path} is here as another experiment has it. Switch to "${experiment.label}" first, whose changes are in this changelist.`,
+      `${changed.path} is in the state of another experiment. The changes in this changelist come from "${experiment.label}": switch to it first.`,
     );
 }
 

@@ -28,7 +28,7 @@ function edgeFor({ server, client }: Site, source: string | undefined, how: Flow
   if (from.path !== to.parent && from.parent !== to.path)
     throw new Failure('streamFlowForbidden', `${from.path} is neither the parent nor a child of ${to.path}.`);
   const flow = from.path === to.parent ? flowsOf(to).fromParent : flowsOf(from).toParent;
-  if (!flow) throw new Failure('streamFlowForbidden', `No changes travel from ${from.path} to ${to.path}.`);
+  if (!flow) throw new Failure('streamFlowForbidden', `No changes flow from ${from.path} to ${to.path}.`);
   if (flow === how) return { from, to };
   throw flow === 'copy'
     ? new Failure('streamNeedsCopy', `Changes are copied from ${from.path} to ${to.path}, not merged.`)
@@ -129,7 +129,7 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
   const { server } = work;
   const { from, to } = edgeFor(work, input.source, 'copy');
   if (hasWaiting(server, to, from))
-    throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes that wait.`);
+    throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes waiting.`);
   const taken = await withStoreLock(work.store.folder, async () => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
@@ -149,7 +149,7 @@ function copy(work: Work, contents: ContentWriter, file: Traffic): Taken | undef
   if (local === undefined) return undefined;
   const place = lookAt(work, file.to, local);
   if (place.isWork)
-    throw new Failure('refused', `${local} was changed or checked out here. Submit or revert it before you copy.`);
+    throw new Failure('refused', `${local} was changed or checked out here. Submit or revert it before copying.`);
   const head = file.giving.at(-1)!;
   const base = place.head?.hash ?? '';
   const range = { source: file.from, first: 1, last: head.rev, shelf: 0 };

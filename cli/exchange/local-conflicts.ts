@@ -42,17 +42,18 @@ interface Choice {
 
 /** Remembers which side to keep of some files. The next sync to the same changelist goes by it. */
 export function resolveLocal(input: Choice): Promise<ProtoCmdGenericAction> {
-  if (input.mine === input.theirs) throw new Failure('invalidArguments', 'Say which side to keep: --mine or --theirs.');
+  if (input.mine === input.theirs)
+    throw new Failure('invalidArguments', 'Choose which side to keep: --mine or --theirs.');
   const store = openStore(input.workdir);
   if (!['sync', 'rebase'].includes(input.kind))
-    throw new Failure('conflictKindWrong', `There are no conflicts of the kind "${input.kind}", only sync and rebase.`);
+    throw new Failure('conflictKindWrong', `There is no conflict type "${input.kind}", only sync and rebase.`);
   return withLock(store.folder, () => {
     const notes = readNotes(store);
     const set = notes.conflicts?.find(
       ({ myVersion, theirVersion }) =>
         input.kind === 'sync' && myVersion === input.version && theirVersion === input.changelist,
     );
-    if (!set) throw new Failure('conflictUnknown', 'There is no such conflict, or it has been settled already.');
+    if (!set) throw new Failure('conflictUnknown', 'There is no such conflict, or it has already been resolved.');
     if (input.hash !== set.myVersion)
       throw new Failure('conflictNotInVersion', `The version "${input.hash}" has no conflicts.`);
     for (const file of input.files) {
@@ -61,6 +62,6 @@ export function resolveLocal(input: Choice): Promise<ProtoCmdGenericAction> {
       conflict.keep = input.mine ? 'm' : 't';
     }
     writeNotes(store, notes);
-    return fill(new ProtoCmdGenericAction(), { message: 'The next sync keeps what was chosen.' });
+    return fill(new ProtoCmdGenericAction(), { message: 'The next sync will keep the chosen side.' });
   });
 }

@@ -29,7 +29,7 @@ export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
   const work = openWork(input);
   const { server } = work;
   const change = ownPending(work, input.changelist);
-  if (!change) throw new Failure('refused', 'The default changelist has no number to shelve under. Use another one.');
+  if (!change) throw new Failure('refused', "The default changelist can't be shelved. Use a numbered one.");
   const check = (): void => {
     if (!input.replace && shelvedFiles(server, change).length)
       throw new Failure('alreadyShelved', `Changelist ${change} already has shelved files.`);
@@ -68,8 +68,7 @@ function chosenFiles(work: Work, change: number, names: readonly string[]): Open
   const { server, client } = work;
   const open = openFiles(server, client.name, change);
   const chosen = names.length ? new Set(names.flatMap((name) => pathsFor(work, open, name))) : open.keys();
-  if (!open.size)
-    throw new Failure('refused', `No file is open in changelist ${change}, so there is nothing to shelve.`);
+  if (!open.size) throw new Failure('refused', `Changelist ${change} has no open files to shelve.`);
   return [...chosen].map((path) => open.get(path)!);
 }
 

@@ -143,7 +143,7 @@ test('a preview tells which files a shelf would bring, and what keeps them away'
   };
   const before = await found();
   const preview = ['unshelve', '2', '--preview'];
-  assert.match(await bob.failure(...preview), /Only one person at a time may open .*hero\.png: ann has it/);
+  assert.match(await bob.failure(...preview), /Only one person at a time can open .*hero\.png, and ann has it open/);
   assert.equal((await bob.run(...preview, '--', '//depot/main/a.txt')).filesList.length, 1);
   await bob.run(...preview, '--experiment', '');
   // To have it in an experiment, its files will be tracked; only then.

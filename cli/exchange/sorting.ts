@@ -52,5 +52,5 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
   const set: ConflictSet = { myVersion: state.head.hash || 'HEAD', theirVersion: `${plan.change}`, files: open };
   writeNotes(work.store, { ...notes, conflicts: [set] });
   const data = { type: syncType, myVersion: set.myVersion, theirVersion: set.theirVersion };
-  throw new Failure('syncNeedsLocalResolve', 'Files were changed here that the sync would overwrite.', { data });
+  throw new Failure('syncNeedsLocalResolve', 'The sync would overwrite files that were changed here.', { data });
 }

@@ -156,7 +156,7 @@ test('a sparse stream follows its parent, and opens only what both have changed'
   assert.deepEqual(await merge(), [true, false, 0]);
   const [pending] = (await bob.run('list', 'changelists', 'pending')).changesList;
   assert.deepEqual([pending.filesList[0].type, pending.filesList[0].depotfile], ['stream', sparse]);
-  assert.match(await bob.failure('switch', 'stream', dev), /changes that wait/);
+  assert.match(await bob.failure('switch', 'stream', dev), /pending changes/);
   await bob.run('revert', '--stream-spec');
   assert.match(await bob.failure('revert', '--stream-spec'), /^xq\/0/);
   assert.deepEqual(await merge(), [false, true, 0]);

@@ -132,7 +132,7 @@ function record(
   const { db } = server;
   const current = openFiles(server, client.name, change);
   if (current.size !== files.length || files.some(({ path }) => !current.has(path)))
-    throw new Failure('refused', 'The changelist has changed meanwhile. Nothing was submitted.');
+    throw new Failure('refused', 'The changelist was changed in the meantime. Nothing was submitted.');
   checkLocks(work, files);
   checkNeighbours(work, files);
   // What a stream takes from its parent with the submit has yet to be synced.

@@ -192,6 +192,7 @@ export async function carryOut(work: Work, taken: readonly Taken[], since: Plan[
 function checkExclusive({ server, client }: Work, taken: readonly Taken[]): void {
   for (const { open, place } of taken) {
     const [other] = isExclusive(open.type) && !place.open ? openElsewhere(server, client.name, open.path) : [];
-    if (other) throw new Failure('refused', `Only one person at a time may open ${open.path}: ${other.user} has it.`);
+    if (other)
+      throw new Failure('refused', `Only one person at a time can open ${open.path}, and ${other.user} has it open.`);
   }
 }

@@ -30,7 +30,7 @@ export function numberOf(text: string | undefined): number {
   if (!text || text === 'default') return 0;
   const number = /^\d+$/.test(text) ? Number(text) : 0;
   if (!Number.isSafeInteger(number) || !number)
-    throw new Failure('changelistNumberWrong', `"${text}" is no changelist number.`);
+    throw new Failure('changelistNumberWrong', `"${text}" isn't a changelist number.`);
   return number;
 }
 
@@ -51,7 +51,7 @@ export function ownPending({ server, client }: ClientSession, text: string | und
   const number = numberOf(text);
   if (!number) return 0;
   const found = findChangelist(server, number);
-  if (found.submitted) throw new Failure('refused', `Changelist ${number} has been submitted already.`);
+  if (found.submitted) throw new Failure('refused', `Changelist ${number} has already been submitted.`);
   if (found.client !== client.name)
     throw new Failure('changelistOfOtherClient', `Changelist ${number} belongs to "${found.client}".`);
   return number;

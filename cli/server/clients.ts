@@ -31,7 +31,8 @@ export function allClients(server: Server): Client[] {
 }
 
 export function putClient(server: Server, client: Omit<Client, 'latest' | 'complete' | 'desc'>): void {
-  if (!isClientName(client.name)) throw new Failure('refused', `"${client.name}" is no name for a client workspace.`);
+  if (!isClientName(client.name))
+    throw new Failure('refused', `"${client.name}" isn't a valid name for a client workspace.`);
   if (client.stream) findStream(server, client.stream);
   const { name, owner, host, root, stream, options, updated } = client;
   const insert = server.db.prepare(

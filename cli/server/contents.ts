@@ -53,7 +53,7 @@ export class ContentWriter {
   share(hash: string, from: string): boolean {
     const path = contentPath(this.server, hash);
     // A store comes from anywhere, and a link in it could bring a file that nobody wants to share.
-    if (!lstatSync(from).isFile()) throw new Failure('refused', `${from} is no file, so nothing of it is shared.`);
+    if (!lstatSync(from).isFile()) throw new Failure('refused', `${from} isn't a file, so none of it is shared.`);
     this.prepare(path);
     try {
       linkSync(from, path);

@@ -16,10 +16,10 @@ export function listDepots(server: Server, type = ''): Depot[] {
 }
 
 export function putDepot(server: Server, name: string, type: DepotType): void {
-  if (!isDepotName(name)) throw new Failure('refused', `"${name}" is no name for a depot.`);
+  if (!isDepotName(name)) throw new Failure('refused', `"${name}" isn't a valid name for a depot.`);
   server.db.prepare('INSERT OR IGNORE INTO depot VALUES (?, ?, ?)').run(name, type, Date.now());
   const { type: found } = server.db.prepare('SELECT type FROM depot WHERE name = ?').get(name) as { type: DepotType };
-  if (found !== type) throw new Failure('refused', `The depot "${name}" is of the type ${found} and stays so.`);
+  if (found !== type) throw new Failure('refused', `The type of the depot "${name}" is ${found} and can't be changed.`);
 }
 
 const isDepotName = (name: string): boolean => /^[^\s/\\\p{Cc}]+$/u.test(name) && !/^\.+$|\.\.\./.test(name);

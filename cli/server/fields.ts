@@ -8,7 +8,7 @@ export class Fields {
   constructor(where: string, value: unknown, known?: readonly string[]) {
     if (typeof value !== 'object' || value === null || Array.isArray(value)) throw wrong(where, 'must be an object');
     const odd = Object.keys(value).find((key) => known && !known.includes(key));
-    if (odd !== undefined) throw wrong(where, `has the field "${odd}", which means nothing here`);
+    if (odd !== undefined) throw wrong(where, `has an unknown field "${odd}"`);
     this.where = where;
     this.values = value as Record<string, unknown>;
   }
@@ -37,7 +37,7 @@ export class Fields {
 
   texts(key: string): string[] {
     const isTexts = (value: unknown): boolean => Array.isArray(value) && value.every((one) => typeof one === 'string');
-    return this.read<string[]>(key, [], isTexts, 'a list of texts');
+    return this.read<string[]>(key, [], isTexts, 'a list of strings');
   }
 
   /** Names and texts of the person's own choosing. */

@@ -47,6 +47,6 @@ function filesOf({ path, from }: FirstFile): FirstFile[] {
       filesOf({ path: `${path}/${encodeName(name)}`, from: `${from}/${name}` }),
     );
   const [, depot, name] = /^\/\/([^/]+)\/(.+)$/.exec(path) ?? [];
-  if (!depot || !isSafePath(decodeName(name!))) throw new Failure('refused', `"${path}" is no path for a file.`);
+  if (!depot || !isSafePath(decodeName(name!))) throw new Failure('refused', `"${path}" isn't a valid file path.`);
   return stats.isFile() || stats.isSymbolicLink() ? [{ path, from }] : [];
 }

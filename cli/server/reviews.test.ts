@@ -10,7 +10,7 @@ test('a server that says where its reviews are holds one for each changelist', a
     without.map(({ available, reviewid, error }) => [available, reviewid, error]),
     [
       [false, 0, ''],
-      [false, 0, 'This server has no code reviews.'],
+      [false, 0, "This server doesn't support code reviews."],
     ],
   );
   await team.setUp({ properties: { 'XQ.Quorel.URL': ' https://reviews.example/ ' } });

@@ -80,7 +80,8 @@ export function headsOf({ db }: Server, paths: readonly string[]): Map<string, R
 /** A revision as commands name it: its number, or "@" and a changelist that it was the newest one at. */
 export function findRevisionAt({ db }: Server, path: string, text: string): Revision | undefined {
   const [, at, number] = /^([#@]?)(\d+)$/.exec(text) ?? [];
-  if (!number) throw new Failure('revisionWrong', `"${text}" is neither a revision number nor "@" and a changelist.`);
+  if (!number)
+    throw new Failure('revisionWrong', `"${text}" is neither a revision number nor "@" followed by a changelist.`);
   const condition = at === '@' ? '"change" <= ?' : 'rev = ?';
   const query = prepared(
     db,

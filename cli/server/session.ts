@@ -26,9 +26,7 @@ export interface ClientSession extends Session {
 export function addressOf(settings: Settings): Address {
   const address = parseAddress(settings.port);
   if (address) return address;
-  const message = settings.port
-    ? `There is no way to reach a server at "${settings.port}".`
-    : 'No server is set up here.';
+  const message = settings.port ? `"${settings.port}" isn't a server address.` : 'No server is set up here.';
   throw new Failure('noConnection', message);
 }
 
@@ -59,7 +57,10 @@ function checkCharset(server: Server, settings: Settings): void {
   if (server.unicode && !given)
     throw new Failure('charsetMissing', `${server.address.port} is a Unicode server. Choose a character set.`);
   if (!server.unicode && given)
-    throw new Failure('serverNotUnicode', `${server.address.port} is no Unicode server, so it takes no character set.`);
+    throw new Failure(
+      'serverNotUnicode',
+      `${server.address.port} isn't a Unicode server, so it takes no character set.`,
+    );
 }
 
 export function signedIn(settings: Settings, { charset = true } = {}): Session {
@@ -74,13 +75,13 @@ export function signedIn(settings: Settings, { charset = true } = {}): Session {
 
 export function inClient(settings: Settings): ClientSession {
   const session = signedIn(settings);
-  if (!settings.client) throw new Failure('noClientHere', `${settings.folder} belongs to no client workspace.`);
+  if (!settings.client) throw new Failure('noClientHere', `${settings.folder} doesn't belong to a client workspace.`);
   const client = findClient(session.server, settings.client);
   if (!client) throw new Failure('noClientHere', `The server has no client workspace "${settings.client}".`);
   if (!isWithin(client.root, settings.folder))
     throw new Failure(
       'clientElsewhere',
-      `The client workspace "${client.name}" lies in ${client.root}, not in ${settings.folder}.`,
+      `The client workspace "${client.name}" is in ${client.root}, not in ${settings.folder}.`,
     );
   return { ...session, client };
 }

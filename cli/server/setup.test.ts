@@ -35,16 +35,16 @@ test('a description is applied whole or not at all, and says what is wrong with 
   const depots = [{ name: 'art' }, { name: 'a#b' }, { name: 'old', type: 'local' }];
   const wrong: [object, RegExp][] = [
     [[], /^The description must be an object/],
-    [{ user: [] }, /has the field "user"/],
+    [{ user: [] }, /has an unknown field "user"/],
     [{ users: [{ name: 'ann', state: 'gone' }] }, /^users\[0\]\.state must be one of active, expired, unset/],
     [{ users: [{ name: 'ann', state: 'active' }] }, /"ann" needs a password/],
     [{ properties: { a: 1 } }, /^properties\.a must be a text/],
     [{ depots, streams: [main, { ...dev, parent: 'none' }] }, /every other stream has one/],
     [{ depots, streams: [dev] }, /no stream \/\/art\/main/],
-    [{ depots, streams: [{ path: '//old/main' }] }, /holds no streams/],
+    [{ depots, streams: [{ path: '//old/main' }] }, /has no streams/],
     [
       { depots, streams: [main, dev, { ...dev, path: '//art/x', parent: '//art/dev' }, { ...dev, parent: '//art/x' }] },
-      /below itself/,
+      /its own ancestor/,
     ],
   ];
   for (const [description, message] of wrong) {

@@ -14,7 +14,7 @@ import { hasUsers, setUser, signIn, voidTicket } from './users.ts';
  */
 export function startSession(settings: Settings, password: string): number {
   const { port, user } = settings;
-  if (!user) throw new Failure('refused', 'Say who signs in: --xquser USER.');
+  if (!user) throw new Failure('refused', 'Give a user name: --xquser USER.');
   const address = addressOf(settings);
   const found = address.first ? openServer(address) : reachServer(settings);
   if (!password && address.local && !(found && hasUsers(found)))

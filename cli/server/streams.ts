@@ -63,12 +63,11 @@ export function putStream(server: Server, stream: Omit<Stream, 'updated' | 'path
   const depot = server.db.prepare('SELECT name, type FROM depot WHERE name = ?').get(depotOf(path)) as
     | Depot
     | undefined;
-  if (depot?.type !== 'stream')
-    throw new Failure('refused', `${path}: there is no such depot, or it holds no streams.`);
+  if (depot?.type !== 'stream') throw new Failure('refused', `${path}: there is no such depot, or it has no streams.`);
   if ((type === 'mainline') !== (parent === 'none'))
     throw new Failure('refused', `${path}: a mainline has no parent, and every other stream has one.`);
   for (let above = parent; above !== 'none'; above = findStream(server, above).parent)
-    if (above === path) throw new Failure('refused', `${path} can't stand below itself.`);
+    if (above === path) throw new Failure('refused', `${path} can't be its own ancestor.`);
   const insert = server.db.prepare(
     `INSERT INTO stream (path, depot, name, type, parent, firmer, desc, owner, updated) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET (name, type, parent, firmer, desc, updated) =
        (excluded.name, excluded.type, excluded.parent, excluded.firmer, excluded.desc, excluded.updated)
@@ -79,9 +78,11 @@ export function putStream(server: Server, stream: Omit<Stream, 'updated' | 'path
 
 /** The depot that a stream's path names. */
 function depotOf(path: string): string {
-  if (!path.startsWith('//')) throw new Failure('streamPathWrong', `"${path}" is no stream: its path begins with //.`);
+  if (!path.startsWith('//'))
+    throw new Failure('streamPathWrong', `"${path}" isn't a stream: stream paths begin with //.`);
   const [, depot] = /^\/\/([^/]+)\/[^/]+$/.exec(path) ?? [];
-  if (!depot) throw new Failure('streamPathWrong', `"${path}" is no stream: its path has the form //depot/stream.`);
+  if (!depot)
+    throw new Failure('streamPathWrong', `"${path}" isn't a stream: stream paths have the form //depot/stream.`);
   return decodeName(depot);
 }
 

@@ -134,7 +134,7 @@ export function checkWay({ server, client, view }: Site, { steps }: SyncPlan, is
   const waiting = server.db.prepare("SELECT path FROM resolve WHERE client = ? AND how = ''").all(client.name);
   const chosen = waiting.length && !isWhole ? new Set(steps.map(({ local }) => view.toDepot(local))) : undefined;
   if (waiting.some((row) => chosen?.has(row['path'] as string) ?? true))
-    throw new Failure('syncBlockedByResolve', 'Some files have to be resolved before a sync.');
+    throw new Failure('syncBlockedByResolve', 'Some files have to be resolved before syncing.');
   const open = openFiles(server, client.name);
   if (!open.size) return;
   const blocked = steps

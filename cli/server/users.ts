@@ -22,7 +22,7 @@ export const hasUsers = (server: Server): boolean => !!server.db.prepare('SELECT
 
 /** Adds a user or changes one, who then has to sign in again. What isn't given stays. */
 export function setUser(server: Server, name: string, wanted: { password?: string; state?: UserState }): void {
-  if (!name.trim() || /\p{Cc}/u.test(name)) throw new Failure('refused', `"${name}" is no name for a user.`);
+  if (!name.trim() || /\p{Cc}/u.test(name)) throw new Failure('refused', `"${name}" isn't a valid user name.`);
   const found = findUser(server, name);
   const kept = found && (wanted.password === undefined || isPassword(found.password, wanted.password));
   let password = kept ? found.password : wanted.password && hashPassword(wanted.password);
@@ -90,5 +90,5 @@ export function changePassword(server: Server, name: string, current: string, ne
   });
 }
 
-const wrongPassword = (): Failure => new Failure('wrongPassword', 'The password is not right.');
+const wrongPassword = (): Failure => new Failure('wrongPassword', 'The password is incorrect.');
 const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex');

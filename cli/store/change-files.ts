@@ -75,7 +75,7 @@ export async function finishUndertaking(folder: string): Promise<void> {
     forgetUndertaking(folder);
     throw new Failure(
       'refused',
-      `The last restore was stopped, and not all of it can be done now. What it has not reached counts as changed. ${message}`,
+      `The last restore was interrupted and can't be completed now. The files it didn't get to show as changed. ${message}`,
     );
   }
   forgetUndertaking(folder);

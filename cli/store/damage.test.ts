@@ -156,7 +156,7 @@ describe('what is in the way of a restore', { concurrency: 8 }, () => {
       workspace.write({ 'fixed/b': '3' });
       chmodSync(join(workspace.root, 'fixed'), mode);
       const answer = await workspace.failure('restore', 'version', first, '--mode=hard');
-      assert.match(answer, /Nothing can be changed in the folder "fixed"/);
+      assert.match(answer, /The folder "fixed" can't be changed/);
       chmodSync(join(workspace.root, 'fixed'), 0o777);
       assert.deepEqual(workspace.files(), { a: '2', 'fixed/b': '3', z: '2' });
       await workspace.run('restore', 'version', first, '--mode=hard');
@@ -199,7 +199,7 @@ test('a file that is being written is stored as it was at one moment, or not at 
     for (let round = 0; round < 12; round++) {
       const failure = await workspace.failure('stage', '--', '.');
       if (failure) {
-        assert.match(failure, /"file" is being written to all the time/);
+        assert.match(failure, /"file" keeps changing/);
         continue;
       }
       const { version } = await workspace.run('create', 'version', '--allow-empty-stage');

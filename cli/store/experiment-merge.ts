@@ -47,7 +47,7 @@ const mainOf = ({ experiments }: State): Experiment => experiments.find(({ id })
 async function compareWithMain(store: Store, state: State, { name, unsaved }: MergeInput): Promise<Comparison> {
   const experiment = findExperiment(state, name);
   const main = mainOf(state);
-  if (experiment === main) throw new Failure('refused', 'Main has nothing to take over from itself.');
+  if (experiment === main) throw new Failure('refused', "Main can't be applied to itself.");
   const trees = treesOf(state, experiment);
   const next = unsaved ? await nextTree(store, state) : undefined;
   if (next !== undefined && state.active === main.id) trees.ours = next;
@@ -89,7 +89,8 @@ export async function listExperimentConflicts(input: MergeInput): Promise<{ body
 export function resolveExperiment(
   input: MergeInput & { paths: readonly string[]; mine: boolean; theirs: boolean },
 ): Promise<{ body: object }> {
-  if (input.mine === input.theirs) throw new Failure('invalidArguments', 'Say which side to keep: --mine or --theirs.');
+  if (input.mine === input.theirs)
+    throw new Failure('invalidArguments', 'Choose which side to keep: --mine or --theirs.');
   const store = openStore(input.workdir);
   const keep = input.mine ? 'main' : 'experiment';
   return change(store, async (state) => {
@@ -98,7 +99,7 @@ export function resolveExperiment(
     const paths = input.paths.map((path) => pathIn(store, path));
     for (const path of paths) {
       const conflict = conflicts.get(path);
-      if (!conflict) throw new Failure('refused', `"${path}" needs no choice.`);
+      if (!conflict) throw new Failure('refused', `"${path}" has no conflict.`);
       const { mainHash, expHash } = sidesOf(conflict);
       experiment.choices = experiment.choices.filter((each) => each.path !== path);
       experiment.choices.push({ path, keep, main: mainHash, experiment: expHash });

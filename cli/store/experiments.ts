@@ -147,7 +147,7 @@ export async function updateExperiment(input: {
     const properties = new Map(experiment.properties);
     for (const property of input.properties) {
       const at = property.indexOf('=');
-      if (at < 1) throw new Failure('invalidArguments', `"${property}" is no property: write KEY=VALUE.`);
+      if (at < 1) throw new Failure('invalidArguments', `"${property}" isn't a property: write KEY=VALUE.`);
       properties.set(property.slice(0, at), property.slice(at + 1));
     }
     experiment.properties = [...properties];

@@ -73,7 +73,7 @@ test('a drawing can begin at a version, and takes nothing but colours for colour
   const small = ['--max-w', '20', '--max-h', '90', '--track-specific-colors', 'main;blue', '--encode', 'svg'];
   assert.match((await workspace.run('render', 'graph', ...small)).graph, /^<svg .*viewBox="0 0 20 90".*fill="blue"/);
   for (const option of ['--head-color', '--track-specific-colors'])
-    assert.match(await workspace.failure('render', 'graph', option, 'main;"/><script/>'), /is no colour/);
+    assert.match(await workspace.failure('render', 'graph', option, 'main;"/><script/>'), /isn't a colour/);
 });
 
 test('versions below each other have one line, and a dot each but for the current one', async () => {

@@ -88,7 +88,7 @@ export function renderGraph(input: GraphInput): ProtoGraphStructure {
   };
   const encoding = input.encode ?? 'svg:base64';
   if (encoding !== 'svg:base64' && encoding !== 'svg')
-    throw new Failure('invalidArguments', `The graph can't be drawn as "${encoding}", only as svg or svg:base64.`);
+    throw new Failure('invalidArguments', `The graph can only be drawn as svg or svg:base64, not as "${encoding}".`);
   const own = colorOf(experiment);
   const lanes = input['track-colors']?.split(';').map(checkColor) ?? [
     own,
@@ -128,14 +128,14 @@ const rightmost = ({ lines }: Timeline): number => lines.reduce((most, { lane })
 function numberOf(text: string | undefined, usual: number): number {
   if (text === undefined) return usual;
   const value = Number(text);
-  if (!Number.isFinite(value)) throw new Failure('invalidArguments', `"${text}" is no number.`);
+  if (!Number.isFinite(value)) throw new Failure('invalidArguments', `"${text}" isn't a number.`);
   return value;
 }
 
 /** It stands in the drawing as it is. */
 function checkColor(color: string): string {
   if (!/^#?\w+$/.test(color))
-    throw new Failure('invalidArguments', `"${color}" is no colour: write "red" or "#ff0000".`);
+    throw new Failure('invalidArguments', `"${color}" isn't a colour: write "red" or "#ff0000".`);
   return color;
 }
 

@@ -58,7 +58,7 @@ export async function keepFiles(
     if (busy >= 0)
       throw new Failure(
         'refused',
-        `"${paths[busy]}" is being written to all the time, so no whole copy of it can be kept. Try again when the program that writes it is done, or ignore the file.`,
+        `"${paths[busy]}" keeps changing, so it can't be saved. Try again once the program writing to it is done, or ignore the file.`,
       );
     await settle(folder, paths.length, (step) => crew.all(step));
   } catch (error) {

@@ -11,10 +11,10 @@ const patience = 60 * 60_000;
 
 /** What the database says when it can't be locked, by its own number for it. */
 const reasons: Record<number, string> = {
-  5: 'Another run of orvik has been working here for an hour. Try again when it is done.',
-  8: 'This workspace can only be read, so nothing was changed.',
+  5: 'Another orvik process has been working here for an hour. Try again when it is done.',
+  8: 'This workspace is read-only. Nothing was changed.',
   13: 'The disk is full.',
-  14: 'This workspace can only be read, so nothing was changed.',
+  14: 'This workspace is read-only. Nothing was changed.',
 };
 
 /** Asks a program to end: the system before a shutdown, a terminal that is closed, a key unless a person runs this there. */

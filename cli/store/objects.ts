@@ -34,7 +34,7 @@ export const isHash = (text: unknown): text is string => typeof text === 'string
 /** The file that holds a content, raw, so that others can open it in place. */
 export function objectPath(folder: string, hash: string): string {
   if (!isHash(hash))
-    throw new Failure('refused', `The version store is damaged: it names a content ${JSON.stringify(hash)}.`);
+    throw new Failure('refused', `The version store is damaged: it refers to contents called ${JSON.stringify(hash)}.`);
   return join(folder, 'objects', hash.slice(0, 2), hash.slice(2, 4), hash);
 }
 

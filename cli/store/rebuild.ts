@@ -27,7 +27,7 @@ export function rebuildState(store: Store, damaged: Buffer, isLocked: boolean): 
   }
   throw new Failure(
     'refused',
-    `The list of versions at ${store.root} was damaged. It has been made anew from the versions that are there, and the damaged one is kept in ${store.folder}. Look at what is tracked, and go on.`,
+    `The list of versions at ${store.root} was damaged. It has been rebuilt from the versions found there, and the damaged one was kept in ${store.folder}. Check what is tracked before you go on.`,
   );
 }
 

@@ -76,7 +76,7 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
     const version = findVersion(state, input.target);
     const { tree } = version;
     const item = path ? reader.find(tree, path) : undefined;
-    if (!item) throw new Failure('fileUnknown', `The version holds no "${input.path}".`);
+    if (!item) throw new Failure('fileUnknown', `There is no "${input.path}" in this version.`);
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];

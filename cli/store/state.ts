@@ -141,7 +141,7 @@ function checkPlaces(store: Store): Store {
     const path = join(store.folder, place);
     const stats = statsAt(path);
     if (!stats || stats.isFile() || stats.isDirectory()) continue;
-    const what = stats.isSymbolicLink() ? 'a link' : 'no file, but something that may never end';
+    const what = stats.isSymbolicLink() ? 'a link' : 'not a regular file';
     throw new Failure('refused', `${path} is ${what}, so this workspace is not opened.`);
   }
   return store;

@@ -81,14 +81,14 @@ const patternIn = (line: string): string => line.replace(/(\\ )?\s*$/, '$1');
 /** Adds a line to the ignore file. This also works in a folder that is no workspace yet. */
 export function ignore({ workdir, pattern }: { workdir: string; pattern: string }): ProtoCmdIgnore {
   const line = patternIn(pattern);
-  if (!line || /[\r\n]/.test(line)) throw new Failure('refused', 'A pattern is one line of text.');
+  if (!line || /[\r\n]/.test(line)) throw new Failure('refused', 'A pattern must be a single line of text.');
   const root = absolute(workdir);
   const text = readIgnoreFile(root);
   const reply = new ProtoCmdIgnore();
   reply.setActiveignorefile(ignoreFile);
   if (text.split(/\r?\n/).some((each) => patternIn(each) === line)) return reply;
   const path = join(root, ignoreFile);
-  if (!isWithin(root, path)) throw new Failure('refused', `${path} is a link that leads out of the folder.`);
+  if (!isWithin(root, path)) throw new Failure('refused', `${path} is a link to somewhere outside the folder.`);
   appendFileSync(path, `${text && !text.endsWith('\n') ? '\n' : ''}${line}\n`);
   reply.addNewentries(line);
   return reply;

@@ -40,7 +40,7 @@ const isName = (text: unknown): boolean => typeof text === 'string' && /^(?!\.{1
 const damaged = (): Failure =>
   new Failure(
     'refused',
-    'The version store is damaged: the list of a folder can not be read. Other versions may be whole.',
+    "The version store is damaged: the contents of a folder can't be read. Other versions may be intact.",
   );
 
 /** What a listing says. The store may have been made by somebody who wishes us ill. */

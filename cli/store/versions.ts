@@ -73,7 +73,7 @@ export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion
   const store = openStore(input.workdir);
   return change(store, async (state) => {
     if (state.stage === null && !input['allow-empty-stage'])
-      throw new Failure('refused', 'Nothing is staged, so there is nothing to make a version of.');
+      throw new Failure('refused', 'Nothing is staged, so there is nothing to save as a version.');
     const { stage } = topFolders(state);
     const ground = await groundFor(store, state, stage);
     const version = addVersion(store, state, stage, input.description ?? '', { ground });
@@ -127,7 +127,7 @@ export async function updateVersion(input: {
 }): Promise<string> {
   const store = openStore(input.workdir);
   const { description } = input;
-  if (description === undefined) throw new Failure('invalidArguments', 'Say what is new with --description.');
+  if (description === undefined) throw new Failure('invalidArguments', 'Give the new message with --description.');
   await change(store, (state) => {
     const version = findVersion(state, input.target);
     version.message = description;

@@ -213,11 +213,11 @@ const nextTurn = (): Promise<void> => new Promise(setImmediate);
 /** Says which files could not be brought back, once everything else is. */
 export function checkLeft({ lost, changed }: Left, { goesOn }: Pick<Plan, 'goesOn'>): void {
   if (changed.length && !goesOn)
-    throw new Failure('refused', `${someOf(changed)} changed meanwhile: what was saved there has been left as it is.`);
+    throw new Failure('refused', `${someOf(changed)} changed in the meantime, so nothing there was overwritten.`);
   if (lost.length)
     throw new Failure(
       'refused',
-      `The stored content of ${someOf(lost)} is damaged or gone. Everything else is in place, and there nothing was changed.`,
+      `The stored content of ${someOf(lost)} is damaged or missing. Everything else was restored.`,
     );
 }
 
@@ -261,7 +261,7 @@ export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' 
     let folder = parent;
     while (!isThere(folder, paths[0]!)) folder = dirname(folder);
     if (open.has(folder)) continue;
-    if (!isOpen(diskPath(root, folder))) refuse(`Nothing can be changed in the folder "${folder}".`);
+    if (!isOpen(diskPath(root, folder))) refuse(`The folder "${folder}" can't be changed.`);
     open.add(folder);
   }
   const atFolder = (path: string): boolean => {

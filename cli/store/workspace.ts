@@ -23,7 +23,7 @@ export async function createWorkspace(input: {
   const root = absolute(input.folder);
   const store = storeAt(root);
   if (input.store && absolute(input.store) !== store.folder)
-    throw new Failure('refused', 'A workspace keeps its versions in its own folder; not elsewhere.');
+    throw new Failure('refused', 'A workspace can only keep its versions in its own folder.');
   makeFolder(store.folder);
   closeToOthers(store.folder);
   for (const folder of ['objects', 'versions']) mkdirSync(join(store.folder, folder), { recursive: true });
@@ -33,7 +33,7 @@ export async function createWorkspace(input: {
     if (readdirSync(join(store.folder, 'versions')).length)
       throw new Failure(
         'refused',
-        `${store.folder} holds versions of a workspace whose state.json is missing. Bring that file back, or move the folder away.`,
+        `${store.folder} holds versions of a workspace whose state.json is missing. Restore that file, or move the folder away.`,
       );
     writeState(store, newState(input.name?.trim() || basename(root)));
   });

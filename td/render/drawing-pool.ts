@@ -68,7 +68,7 @@ export class DrawingPool {
 
   /** Ends all processes; what they were drawing fails. */
   close(): void {
-    for (const { reject } of this.#waiting.splice(0)) reject(new Error('The pool has closed.'));
+    for (const { reject } of this.#waiting.splice(0)) reject(new Error('The pool is closed.'));
     for (const process of this.#all) end(process);
     this.#browser?.close();
   }
@@ -123,7 +123,7 @@ export class DrawingPool {
     };
     const lose = (): void => {
       finish();
-      reject(new Error('The picture took too much time or memory.'));
+      reject(new Error('Drawing the picture took too much time or memory.'));
     };
     process.once('message', answer).once('exit', lose).once('error', lose);
     process.send(order, (error) => error && end(process));

@@ -6,7 +6,7 @@ import { fromPixels, open, shrink, type Picture } from './picture.ts';
 export async function drawIcon(file: Uint8Array, edge: number): Promise<Picture> {
   const sizes = decodeIco(file).sort((a, b) => a.width - b.width || a.bpp - b.bpp);
   const best = sizes.findLast(({ width }) => width === sizes.find((size) => size.width >= edge)?.width) ?? sizes.at(-1);
-  if (!best) throw new Error('The file holds no icon.');
+  if (!best) throw new Error('The file contains no icon.');
   return await shrink(best.type === 'png' ? open(best.data) : fromPixels(best), edge);
 }
 

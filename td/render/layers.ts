@@ -5,7 +5,7 @@ import { fromPixels, open, shrink, type Picture } from './picture.ts';
 
 initializeCanvas(
   () => {
-    throw new Error('Only finished pictures are read.');
+    throw new Error('Only flattened pictures can be read.');
   },
   (width, height) => ({ width, height, data: new Uint8ClampedArray(width * height * 4) }) as ImageData,
 );
@@ -32,6 +32,6 @@ export async function draw(path: string, edge: number): Promise<Picture> {
       edge,
     );
   const small = imageResources?.thumbnailRaw;
-  if (!small) throw new Error('The file holds layers alone.');
+  if (!small) throw new Error('The file contains only layers.');
   return await shrink(open(small.data), edge);
 }

@@ -10,6 +10,6 @@ export async function draw(path: string, edge: number): Promise<Picture> {
     const part = file.subarray(at + 8, at + length);
     if (part.toString('latin1', 1, 4) === 'PNG' && part.length > best.length) best = part;
   }
-  if (!best.length) throw new Error('The file holds no icon of today.');
+  if (!best.length) throw new Error('The file contains no icon in a current format.');
   return await shrink(open(best), edge);
 }

@@ -81,7 +81,7 @@ export class MediaBrowser {
     const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank' });
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
     const lost = Promise.withResolvers<never>();
-    lose.set(sessionId, () => lost.reject(new Error('The picture took too much time or memory.')));
+    lose.set(sessionId, () => lost.reject(new Error('Drawing the picture took too much time or memory.')));
     const late = setTimeout(lose.get(sessionId)!, this.#limits.seconds * 1000);
     try {
       return await Promise.race([drawIn(pipe, sessionId, path, order), lost.promise]);

@@ -37,7 +37,7 @@ export async function shrink(image: Sharp, edge: number): Promise<Picture> {
     .toBuffer({ resolveWithObject: true });
   const small = fromPixels({ data, width: info.width, height: info.height });
   const [thinnest, thickest] = opacities(data);
-  if (!thickest) throw new Error('The picture shows nothing.');
+  if (!thickest) throw new Error('The picture is empty.');
   return thinnest === 255
     ? { type: 'jpg', bytes: await small.removeAlpha().jpeg({ quality: 85 }).toBuffer() }
     : { type: 'png', bytes: await small.png({ compressionLevel: 5 }).toBuffer() };

@@ -15,7 +15,7 @@ async function read(file: FileHandle, from: number, length: number): Promise<Buf
 async function readResources(file: FileHandle): Promise<{ bytes: Buffer; address: number }> {
   const start = await read(file, 0, 4096);
   const head = start.readUInt32LE(0x3c);
-  if (start.toString('latin1', head, head + 4) !== 'PE\0\0') throw new Error('This is no program for Windows.');
+  if (start.toString('latin1', head, head + 4) !== 'PE\0\0') throw new Error("This isn't a Windows program.");
   const optional = head + 24;
   const directories = optional + (start.readUInt16LE(optional) === 0x20b ? 112 : 96);
   const wanted = start.readUInt32LE(directories + 2 * 8);

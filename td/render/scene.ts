@@ -5,6 +5,6 @@ import { readScene } from './scene/read-scene.ts';
 /** Drawn at twice the size, edges turn out smooth. */
 export async function draw(path: string, edge: number, ownPath: string): Promise<Picture> {
   const pixels = rasterise(await readScene(path, ownPath), edge * 2);
-  if (!pixels) throw new Error('The scene shows nothing.');
+  if (!pixels) throw new Error('The scene is empty.');
   return await shrink(fromPixels(pixels), edge);
 }

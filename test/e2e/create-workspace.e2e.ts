@@ -67,7 +67,7 @@ test('the keyboard alone suffices, also to mend a bad name; files and versions t
 
   const icon = readFileSync(join(usual('Saltmarsh'), '.orvik/icon'), 'utf8');
   await create('Saltmarsh');
-  await page.getByText('This folder is a workspace already. Nothing in it was changed.').waitFor();
+  await page.getByText('This folder is already a workspace. Nothing was changed.').waitFor();
   await isOpen('Saltmarsh');
   assert.equal(readFileSync(join(usual('Saltmarsh'), '.orvik/icon'), 'utf8'), icon);
 });

@@ -35,7 +35,7 @@ export function createClient(input: Wanted): ProtoCmdCreateClient {
       throw new Failure('refused', `There is already a client workspace "${name}". It belongs to ${found.owner}.`);
     // The very same client once more is no mistake: someone tries again after a later step has failed.
     if (found && !input.setroot && !(found.root === root && found.stream === stream))
-      throw new Failure('refused', `There is already a client workspace "${name}". It lies in ${found.root}.`);
+      throw new Failure('refused', `There is already a client workspace "${name}". Its folder is ${found.root}.`);
     const made = { name, owner: user, stream, options: input.clobber ? 'clobber' : 'noclobber' };
     putClient(server, { ...(found ?? made), host: settings.host, root, updated: Date.now() });
     mkdirSync(root, { recursive: true });

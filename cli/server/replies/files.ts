@@ -169,7 +169,7 @@ export function printFile(input: PrintInput): ProtoCmdPrint {
   const local = input.file.startsWith('//') ? undefined : paths.find(input.file);
   const path = input.file.startsWith('//') ? input.file : local && view.toDepot(local);
   const found = path ? contentOf(site, path, input) : undefined;
-  if (!path || !found) throw new Failure('fileUnknown', `The server has no such file: ${input.file}.`);
+  if (!path || !found) throw new Failure('fileUnknown', `There is no such file on the server: ${input.file}.`);
   if (isDeleted(found)) throw new Failure('refused', `${input.file} is deleted in that revision.`);
   const name = basename(decodeName(path));
   const output = input.output && !input.temp ? resolve(absolute(input.workdir), input.output) : undefined;

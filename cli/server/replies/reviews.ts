@@ -22,7 +22,7 @@ function addressOf({ db }: Server): string {
 function openChange(input: Input): { server: Server; change: number } {
   const { server } = signedIn(settingsFor(input));
   const change = numberOf(input.changelist);
-  if (!change) throw new Failure('refused', 'The default changelist has no number yet, so it can have no review.');
+  if (!change) throw new Failure('refused', "The default changelist can't have a review until it has a number.");
   findChangelist(server, change);
   return { server, change };
 }
@@ -42,7 +42,8 @@ export function describeReview(input: Input): ProtoCmdDescribeCodeReview {
 /** Asks for a review of a changelist. One that has a review keeps it. */
 export function createReview(input: Input): ProtoCmdCreateCodeReview {
   const { server, change } = openChange(input);
-  if (!addressOf(server)) return fill(new ProtoCmdCreateCodeReview(), { error: 'This server has no code reviews.' });
+  if (!addressOf(server))
+    return fill(new ProtoCmdCreateCodeReview(), { error: "This server doesn't support code reviews." });
   withLock(server.db, () => {
     if (!findReview(server, change)) putReview(server, change);
   });

@@ -30,7 +30,7 @@ export function login(
   const settings = settingsFor(input);
   if (!input['password-env']) {
     reachServer(settings);
-    throw new Failure('refused', 'This server has no single sign-on. Sign in with your password.');
+    throw new Failure('refused', "This server doesn't support single sign-on. Sign in with your password.");
   }
   const expires = startSession(settings, secret(input['password-env']));
   const { port, user } = settings;
@@ -66,7 +66,7 @@ export function updatePassword(
 function checkKeeper({ address: { local, folder, port } }: Server): void {
   const isKnown = (): boolean => knownPairs().some((pair) => parseAddress(pair.port)?.folder === folder);
   if (!local && !hasMade(folder) && !isKnown())
-    throw new Failure('refused', `You have never worked with ${port}, so no password is left there.`);
+    throw new Failure('refused', `You have never used ${port}, so there is no password to remove.`);
 }
 
 export function describeTicket(input: Given): ProtoXQTicketResponse {
@@ -88,7 +88,7 @@ export function trust(input: Given & { force: boolean }): ProtoCmdGenericAction 
       `The identity of ${address.port} has changed to ${fingerprint}. Trust it with --force.`,
     );
   trustFingerprint(address.folder, fingerprint);
-  return done(`Trusts ${address.port} with the identity ${fingerprint}.`);
+  return done(`Trusted ${address.port} with the identity ${fingerprint}.`);
 }
 
 export function ping(input: Given): ProtoCmdGenericAction {

@@ -69,7 +69,7 @@ export function submitShelf(input: Given & { changelist: string }): ProtoCmdSubm
       const head = findRevision(server, path);
       const isBehind = head && head.rev > rev && !(isDeleted(head) && !rev);
       if (isBehind || taken.some((each) => each.path === path && isWaiting(each)))
-        throw new Failure('refused', `${path} has to be resolved first. Unshelve it, resolve it and submit it then.`);
+        throw new Failure('refused', `${path} has to be resolved first: unshelve it, resolve it, then submit it.`);
     }
     const number = recordSubmit(site, change, undefined, files, taken);
     dropShelf(server, change);

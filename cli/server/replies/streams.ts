@@ -147,11 +147,8 @@ export function switchStream(input: Given & { stream: string; preview: boolean }
     withLock(server.db, () => {
       const [file] = openFiles(server, client.name).keys();
       if (findOpenStream(server, client.name))
-        throw new Failure(
-          'refused',
-          `${client.stream} has changes that wait. Submit or revert them before you switch.`,
-        );
-      if (file) throw new Failure('refused', `${file} is checked out. Submit or revert all files before you switch.`);
+        throw new Failure('refused', `${client.stream} has pending changes. Submit or revert them before switching.`);
+      if (file) throw new Failure('refused', `${file} is checked out. Submit or revert all files before switching.`);
       if (input.preview) return;
       const update = 'UPDATE client SET stream = ?, complete = 0, updated = ? WHERE name = ?';
       server.db.prepare(update).run(path, Date.now(), client.name);
@@ -166,7 +163,7 @@ export function revertStream(input: Given & { changelist: string | undefined }):
   const stream = withLock(server.db, () => {
     const open = findOpenStream(server, client.name);
     if (open?.change !== ownPending(site, input.changelist))
-      throw new Failure('refused', 'No changes to a stream wait in this changelist.');
+      throw new Failure('refused', 'This changelist has no changes to a stream.');
     dropOpenStream(server, client.name);
     return open.stream;
   });

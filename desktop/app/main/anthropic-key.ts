@@ -48,7 +48,7 @@ export class AnthropicKey {
       const plain = this.#read()['anthropicApiKey'];
       if (!isFilled(plain)) return;
       if (!(await this.#secrets.isAvailable())) {
-        console.warn(`The AI key stays in plain text: ${noEncryption}`);
+        console.warn(`The AI key is still stored as plain text: ${noEncryption}`);
         return;
       }
       await this.#set(plain);

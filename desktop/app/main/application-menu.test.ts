@@ -18,10 +18,10 @@ test('developers get three entries more, and macOS its own order', () => {
 });
 
 test('entries that lead nowhere in this build say why, and can not be chosen', () => {
-  const { items } = drawnMenu(getMenuTemplate(false, 'linux', 'your system brings them'), 'linux');
+  const { items } = drawnMenu(getMenuTemplate(false, 'linux', 'your system installs them'), 'linux');
   const help = items.at(-1)!.submenu!;
   assert.deepEqual(help.slice(2, 6), [
-    { label: 'Check for Updates…', hint: 'your system brings them', enabled: false },
+    { label: 'Check for Updates…', hint: 'your system installs them', enabled: false },
     { type: 'separator' },
     { label: 'Documentation', hint: 'no address in this build', enabled: false },
     { label: 'Release Notes', hint: undefined, choice: help[5]!.choice },

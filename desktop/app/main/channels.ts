@@ -44,7 +44,7 @@ export class ChannelTable {
 
   answer(window: AppWindow, channel: string, payload: unknown[]): unknown {
     const handler = this.#handlers.get(channel);
-    if (!handler) throw new Error(`The host has no channel "${channel}".`);
+    if (!handler) throw new Error(`The host doesn't know the channel "${channel}".`);
     return handler(window, ...payload);
   }
 }

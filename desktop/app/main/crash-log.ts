@@ -10,7 +10,7 @@ function appendCrash({ crashFolder }: HostContext, text: string): void {
   try {
     appendFileSync(join(crashFolder, 'crash.log'), `${Date.now().toLocaleString()}: ${text}\n`);
   } catch (error) {
-    console.error(`Can't write crash.log: ${getErrorMessage(error)}`);
+    console.error(`Couldn't write crash.log: ${getErrorMessage(error)}`);
   }
 }
 

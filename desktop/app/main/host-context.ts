@@ -40,7 +40,7 @@ function readResourcesPath(): string {
   if (packaged) return dirname(programFolder);
   const own = join(programFolder, 'desktop');
   if (!named || named === own) return own;
-  console.log(`The programs and resources in ${named} are used in place of Orvik's own.`);
+  console.log(`Using the programs and resources in ${named} instead of Orvik's own.`);
   return named;
 }
 

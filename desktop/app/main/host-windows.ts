@@ -106,7 +106,7 @@ export class HostWindows {
   /** A page whose process has died starts again in its workspace, unless it dies over and over. */
   #revive(window: AppWindow): void {
     const again = this.#crashed.has(window.id);
-    console.error(`The page of window ${window.id} has crashed${again ? ' again' : ': it starts anew'}.`);
+    console.error(`The page of window ${window.id} has crashed${again ? ' again' : ' and is reloaded'}.`);
     if (again) return;
     this.#crashed.add(window.id);
     setTimeout(() => this.#crashed.delete(window.id), 30_000).unref();

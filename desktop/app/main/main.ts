@@ -51,7 +51,7 @@ let quitting = false;
 async function quit(code = 0): Promise<void> {
   if (quitting) return;
   quitting = true;
-  run?.abort('programEnded: the program ended before its window had reported a result.');
+  run?.abort('programEnded: the program ended before its window reported a result.');
   stopServices();
   await shell.close();
   process.exit(code);
@@ -69,7 +69,7 @@ shell.on('all-closed', (exitCode) => {
   if (run || process.platform !== 'darwin') void quit(exitCode);
 });
 shell.on('lost', (code, complaint) => {
-  const message = `The browser that draws the windows has ended (${code}). ${complaint.trim()}`;
+  const message = `The browser that draws the windows has exited (${code}). ${complaint.trim()}`;
   void tellWithoutWindow(context, message).then(() => quit(1));
 });
 const log = new HostLog(windows.sendToAll);

@@ -22,7 +22,7 @@ export async function findRequirements(context: HostContext): Promise<Requiremen
   if (program && existsSync(page)) return { program, page: pathToFileURL(page).href };
   const message = program
     ? 'The pages are not built yet: run "npm run build", then start again.'
-    : `${manifest.productName} needs Chromium, Chrome or Edge: install one of them, then start again.`;
+    : `${manifest.productName} needs Chromium, Chrome or Edge: install one of them, then try again.`;
   await tellWithoutWindow(context, message);
   process.exit(2);
 }
@@ -47,9 +47,9 @@ export async function findScreen({ scriptMode }: HostContext): Promise<Screen> {
   try {
     if (process.env['DISPLAY']) return { headless: false, display: await X11Display.connect() };
   } catch (error) {
-    console.error(`The display ${process.env['DISPLAY']} doesn't answer: ${(error as Error).message}`);
+    console.error(`The display ${process.env['DISPLAY']} isn't responding: ${(error as Error).message}`);
   }
   if (process.env['WAYLAND_DISPLAY']) return { headless: false };
-  console.log('There is no display: the window runs unseen.');
+  console.log('There is no display, so the window is hidden.');
   return { headless: true };
 }

@@ -45,6 +45,6 @@ test('without a daemon there is one line in the log and no thumbnails', async (t
   await daemon.start();
   assert.equal(daemon.thumbnailDaemonServerInfo, null);
   assert.deepEqual(sent, []);
-  assert.deepEqual(recorded, [['log', 'Files show without small pictures: no /nowhere/td']]);
+  assert.deepEqual(recorded, [['log', 'There are no thumbnails: /nowhere/td is missing']]);
   assert.deepEqual(said, []);
 });

@@ -41,7 +41,7 @@ export class ThumbnailDaemon {
     this.#process = daemon;
     daemon.once('error', ({ message, code }: NodeJS.ErrnoException) => {
       // A clone can be without one, which is no failure.
-      if (code === 'ENOENT') log.logToRenderer('logger', 'log', `Files show without small pictures: no ${program}`);
+      if (code === 'ENOENT') log.logToRenderer('logger', 'log', `There are no thumbnails: ${program} is missing`);
       else log.logToRenderer('logger', 'error', `thumbnail-daemon: ${message}`);
       this.#process = undefined;
     });

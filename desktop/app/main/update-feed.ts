@@ -31,7 +31,7 @@ async function get(address: string, signal?: AbortSignal, redirects = 0): Promis
     await response.body?.cancel();
     return get(new URL(next, address).href, signal, redirects + 1);
   }
-  if (!response.ok) throw new Error(`The update feed answered ${response.status} for ${address}`);
+  if (!response.ok) throw new Error(`The update feed responded with ${response.status} for ${address}`);
   return response;
 }
 
@@ -69,7 +69,7 @@ export async function downloadUpdateFile(
   signal: AbortSignal,
   progress: (progress: DownloadProgress) => void,
 ): Promise<void> {
-  if (!sha512) throw new Error(`The feed gives no checksum for ${url}`);
+  if (!sha512) throw new Error(`The feed has no checksum for ${url}`);
   try {
     const response = await get(url, signal);
     const total = size ?? Number(response.headers.get('content-length') ?? 0);
@@ -90,7 +90,7 @@ export async function downloadUpdateFile(
     const body = response.body as unknown as AsyncIterable<Buffer>;
     await pipeline(body, count, createWriteStream(path, { flags: 'wx', mode: 0o600 }), { signal });
     if (size !== undefined && transferred !== size)
-      throw new Error(`The download has ${transferred} bytes in place of ${size}`);
+      throw new Error(`The download has ${transferred} bytes instead of ${size}`);
     if ((await sha512Of(path)) !== sha512) throw new Error('The download is damaged: its checksum is wrong');
   } catch (error) {
     await rm(path, { force: true });

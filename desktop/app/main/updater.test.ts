@@ -110,8 +110,8 @@ test('a release is downloaded, checked and installed; a damaged one never is', a
   for (const [damage, complaint] of [
     [{ sha512: 'AAAA' }, /checksum is wrong/],
     [{ sha512: undefined }, /no checksum/],
-    [{ size: 5 }, /300000 bytes in place of 5/],
-    [{ url: `other-${process.arch}.tar.gz` }, /answered 404/],
+    [{ size: 5 }, /300000 bytes instead of 5/],
+    [{ url: `other-${process.arch}.tar.gz` }, /responded with 404/],
     [{ url: `open/${archive}` }, /HTTPS only/],
   ] as const) {
     feed.description = describe('2026.8.0', damage);
@@ -206,7 +206,7 @@ test('a program that came with the system leaves its updates to the system, and 
   feed.description = describe('2026.8.0');
   const { updater, sent } = startUpdater(feed.address, true);
   updater.handlers['start-update-interval'](window);
-  const text = 'Your system has installed Orvik, and brings its updates too.';
+  const text = 'Orvik was installed by your system, which also updates it.';
   await assert.rejects(updater.checkForUser(), { message: text });
   assert.deepEqual(sent, [['update-error', text]]);
 });

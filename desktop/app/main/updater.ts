@@ -38,7 +38,7 @@ const comesFromSystem = (context: HostContext): boolean =>
 
 /** Why this build finds no updates; empty when it does. */
 export function missingUpdates(context: HostContext): string {
-  if (comesFromSystem(context)) return 'your system brings them';
+  if (comesFromSystem(context)) return 'your system installs them';
   return manifest.services.updateFeed || existsSync(descriptionIn(context)) ? '' : 'no address in this build';
 }
 
@@ -55,7 +55,7 @@ export function createUpdater(context: HostContext, sendToAll: SendToAll, quit: 
     version: manifest.version,
     sendToAll,
     async installAndRestart(archive) {
-      if (!packaged) throw new Error('Only an installed program can be replaced by an update.');
+      if (!packaged) throw new Error('Only an installed program can be updated.');
       await (appImage ? replaceAppImage(archive, appImage) : installUpdate(archive, folder));
       await rm(archive);
       // While this program runs, a new one would hand its launch over to it and end.
@@ -126,7 +126,7 @@ export class Updater {
   async #check(): Promise<void> {
     if (this.#needs.comesFromSystem && !this.#informUser) return;
     try {
-      if (this.#needs.comesFromSystem) throw new Error('Your system has installed Orvik, and brings its updates too.');
+      if (this.#needs.comesFromSystem) throw new Error('Orvik was installed by your system, which also updates it.');
       const feed = await this.#needs.feed();
       if (!feed && !this.#informUser) return;
       if (!feed) throw new Error('This build has no update feed.');
@@ -167,7 +167,7 @@ export class Updater {
 
   async #restart(): Promise<void> {
     try {
-      if (!this.#downloaded) throw new Error('There is no downloaded update.');
+      if (!this.#downloaded) throw new Error('No update has been downloaded.');
       await this.#needs.installAndRestart(this.#downloaded);
     } catch (error) {
       this.#informUser = true; // someone waits for the restart

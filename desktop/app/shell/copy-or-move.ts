@@ -12,7 +12,7 @@ const explorerScript = `
 export const copyCalls: Answers<'copyOrMove'> = {
   async copyOrMove(copy, paths, folder) {
     if (process.platform !== 'win32') {
-      const message = 'The file manager of this system asks no questions of its own.';
+      const message = "This system's file manager can't ask questions.";
       throw Object.assign(new Error(message), { code: 'ENOSYS' });
     }
     const input = JSON.stringify({ copy, paths, folder });

@@ -28,6 +28,6 @@ export const fileManagerCalls: Answers<'copyOrMove'> = {
       });
     else if (process.platform === 'darwin')
       await outputOf('osascript', ['-e', macScript(copy ? 'duplicate' : 'move'), folder, ...paths]);
-    else throw Object.assign(new Error('This system has no file manager that copies for us.'), { code: 'ENOSYS' });
+    else throw Object.assign(new Error('This system has no file manager that can copy files.'), { code: 'ENOSYS' });
   },
 };

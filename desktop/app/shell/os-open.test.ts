@@ -22,7 +22,7 @@ test(
     for (const code of [3, 0]) {
       writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\nexit ${code}\n`, { mode: 0o755 });
       const opening = async (): Promise<void> => openCalls.openPath(folder);
-      if (code) await assert.rejects(opening, { message: `No program on this system opens ${folder}` });
+      if (code) await assert.rejects(opening, { message: `No program on this system can open ${folder}` });
       else await opening();
     }
   },

@@ -24,7 +24,7 @@ async function open(target: string): Promise<void> {
   if (process.platform === 'win32') return;
   const ended = once(opening, 'exit') as Promise<[number | null]>;
   const [code] = await Promise.race([ended, sleep(longestSearch, [0], { ref: false })]);
-  if (code) throw new Error(`No program on this system opens ${target}`);
+  if (code) throw new Error(`No program on this system can open ${target}`);
 }
 
 /** Asks the desktop's file manager, if one answers on the session's bus. */
@@ -60,7 +60,7 @@ async function showProperties(path: string): Promise<void> {
     });
   } else {
     await askFileManager('ShowItemProperties', path).catch((error: unknown) => {
-      throw new Error('No file manager on this system shows the properties of files.', { cause: error });
+      throw new Error('No file manager on this system can show file properties.', { cause: error });
     });
   }
 }
@@ -86,7 +86,7 @@ export const openCalls: Answers<
   launch,
   async openExternal(url) {
     const address = new URL(url);
-    if (!outsideSchemes.includes(address.protocol)) throw new Error(`Not an address of the web: ${url}`);
+    if (!outsideSchemes.includes(address.protocol)) throw new Error(`Not a web address: ${url}`);
     await open(address.href);
   },
   async openPath(path) {

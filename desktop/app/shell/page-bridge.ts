@@ -71,7 +71,7 @@ export class PageBridge {
   async answer([, name, ...args]: PageRequest): Promise<WireAnswer> {
     try {
       const method = Object.hasOwn(this.#methods, name) ? this.#methods[name] : undefined;
-      if (!method) throw new Error(`The host has no "${name}".`);
+      if (!method) throw new Error(`The host doesn't know "${name}".`);
       return await this.#needs.files.answer(await method(...args));
     } catch (error) {
       return { error: wireError(error) };

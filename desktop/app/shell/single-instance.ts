@@ -61,7 +61,7 @@ const taken = 'taken';
 /** Hands this launch over to a running program; false when it has ended, or ends instead. */
 async function handOver(socket: string, launch: Launch): Promise<boolean> {
   const connection = connect(socket);
-  const late = new Error('The program is running already, but does not answer.');
+  const late = new Error("The program is already running but isn't responding.");
   connection.setTimeout(10_000, () => connection.destroy(late));
   connection.end(JSON.stringify(launch));
   try {

@@ -32,8 +32,8 @@ test('failures of the disk reach people as sentences, and the program with their
     ].map(failureOf),
     [
       ['ENOENT', '"/none" does not exist.'],
-      ['ENOTDIR', '"/file" is no folder.'],
-      ['EEXIST', '"/other" exists already.'],
+      ['ENOTDIR', `"/file" isn't a folder.`],
+      ['EEXIST', '"/other" already exists.'],
       ['ENOTEMPTY', '"/full" is not empty.'],
       [undefined, "Expected property name or '}' in JSON at position 1 (line 1 column 2)"],
     ],

@@ -59,17 +59,17 @@ export type HostMessage =
 
 /** What a person reads of a failure of the disk, after the name of the file or folder. */
 const diskFailures: Record<string, string | undefined> = {
-  EACCES: 'is not yours to open or change',
+  EACCES: "can't be opened or changed: permission denied",
   EBUSY: 'is in use by another program',
-  EEXIST: 'exists already',
-  ENAMETOOLONG: 'has too long a name',
+  EEXIST: 'already exists',
+  ENAMETOOLONG: 'has a name that is too long',
   ENOENT: 'does not exist',
   ENOSPC: 'could not be written: the disk is full',
-  ENOTDIR: 'is no folder',
+  ENOTDIR: "isn't a folder",
   ENOTEMPTY: 'is not empty',
-  ENXIO: 'is no file that can be read',
-  EPERM: 'is not yours to open or change',
-  EROFS: 'is on a disk that can only be read',
+  ENXIO: "isn't a regular file",
+  EPERM: "can't be opened or changed: permission denied",
+  EROFS: 'is on a read-only disk',
 };
 
 /** What is known of a failure, for its way to another process or thread. People may come to read its message. */

@@ -25,5 +25,5 @@ export async function zoom(window: AppWindow, way: Zoom): Promise<void> {
     const command = 4;
     for (const type of ['rawKeyDown', 'keyUp'])
       await window.command('Input.dispatchKeyEvent', { type, modifiers: command, ...macKeys[way] });
-  } else throw new Error('This display takes no keys from programs: zoom with Ctrl and the plus or minus key.');
+  } else throw new Error("Zooming from the menu isn't possible on this display: use Ctrl and the plus or minus key.");
 }

@@ -22,7 +22,7 @@ function tell(event: RunEvent): void {
   try {
     listener?.(event);
   } catch (error) {
-    console.error('A listener of back-end runs failed:', error); // The run itself has done nothing wrong.
+    console.error('A listener for back-end runs failed:', error); // The run itself has done nothing wrong.
   }
 }
 

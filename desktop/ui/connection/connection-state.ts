@@ -27,22 +27,22 @@ export class ConnectionStateContributor implements StateContributor {
 
   readonly stateKey = 'app.connection';
   readonly stateDescription =
-    "The application's own view of the active workspace's server connection. It is what the window acts on, not the truth: compare it with the answer of `orvik describe info` when in doubt.";
+    "The application's own view of the active workspace's server connection. It is what the window acts on, not the truth: if in doubt, compare it with `orvik describe info`.";
   readonly stateFields: StateFields<ConnectionStateContributor> = {
     workdir: { type: 'string', doc: 'Root of the active workspace, empty outside a workspace.' },
-    known: { type: 'boolean', doc: 'False until a connection attempt has run for this workspace.' },
+    known: { type: 'boolean', doc: 'False until the first connection attempt for this workspace.' },
     state: {
       type: 'string',
       doc: "notConnected | connected | connectedAndAuthenticated | connectedToDifferentWorkspace | noClient | unknown. 'connected' covers an expired session and a character-set mismatch alike; lastErrorCode tells them apart.",
     },
     authenticated: { type: 'boolean', doc: 'Whether the user is signed in.' },
-    xqport: { type: 'string', doc: 'Server that the workspace resolved to.' },
-    xquser: { type: 'string', doc: 'User that the workspace resolved to.' },
-    xqclient: { type: 'string', doc: 'Client workspace that the workspace resolved to.' },
+    xqport: { type: 'string', doc: "The workspace's server." },
+    xquser: { type: 'string', doc: "The workspace's user." },
+    xqclient: { type: 'string', doc: "The workspace's client." },
     xqconfigFile: { type: 'string', doc: 'The XQCONFIG file from which these values came.' },
     lastErrorCategory: { type: 'string|null', doc: 'Category of the last failed attempt.' },
     lastErrorCode: { type: 'number|null', doc: 'Code of the last failed attempt, within its category.' },
-    lastErrorMessage: { type: 'string|null', doc: 'Text of the last failed attempt when it had no code.' },
+    lastErrorMessage: { type: 'string|null', doc: 'Message of the last failed attempt if it had no code.' },
   };
 
   getStateSnapshot() {

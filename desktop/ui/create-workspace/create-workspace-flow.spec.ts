@@ -90,7 +90,7 @@ it('opens a workspace that is there already, and touches nothing in it', async (
   await end;
   expect(here()).toBe(folder);
   expect(readFileSync(join(folder, '.orvik/icon'), 'utf8')).toBe('🦀');
-  expect(snackbar()).toContain('This folder is a workspace already. Nothing in it was changed.');
+  expect(snackbar()).toContain('This folder is already a workspace. Nothing was changed.');
 });
 
 it('completes a store that was left unfinished, also inside another workspace', async () => {
@@ -109,7 +109,7 @@ it('says why a workspace could not be made, and stays where it was', async () =>
   const before = here();
   await click(`${id}clickable-create`);
   await end;
-  expect(state()).toMatchObject({ open: false, lastError: expect.stringContaining('This is no folder') });
+  expect(state()).toMatchObject({ open: false, lastError: expect.stringContaining('Not a folder') });
   expect(snackbar()).toContain(state().lastError);
   expect(here()).toBe(before);
 });

@@ -59,7 +59,7 @@ export class StoreCreation {
     if (await this.refusesFolder(workdir)) return;
     // Versions that are there already are never touched, whatever the folder looked like when the person chose it.
     if (await isWorkspace(workdir)) {
-      showInfoSnackbar(this.snackBar, 'This folder is a workspace already. Nothing in it was changed.');
+      showInfoSnackbar(this.snackBar, 'This folder is already a workspace. Nothing was changed.');
       return this.diskNavigationService.navigateToDirUIFlow(workdir);
     }
     this.loadingOverlayService.show('Creating workspace...');
@@ -73,7 +73,7 @@ export class StoreCreation {
       await this.diskNavigationService.navigateToDirUIFlow(folder);
       scheduleWelcomeConfetti();
     } catch (error) {
-      const ready = client && `The client workspace "${client}" is ready: try again to complete the rest.`;
+      const ready = client && `The client workspace "${client}" was created: try again to finish.`;
       const message = [errorToMessage(error), ready].filter(Boolean).join(' ');
       this.createWsState.setLastError(message);
       showErrorSnackbar(this.snackBar, message);

@@ -133,7 +133,7 @@ it('joins a client that is there, if need be at a second try', async () => {
   const store = `${home}/art/quay/.orvik`;
   symlinkSync('/nowhere/at/all', store);
   await join();
-  expect(state().lastError).toContain('The client workspace "quay" is ready: try again to complete the rest.');
+  expect(state().lastError).toContain('The client workspace "quay" was created: try again to finish.');
   rmSync(store);
   expect([await join(), here(), existsSync(store)]).toEqual([1, `${home}/art/quay`, true]);
 });
@@ -176,7 +176,7 @@ it('lets a client follow its folder with all that it has open, and makes another
 
   renameSync(before, after);
   const moved = connect(after);
-  await shows(() => expect(textOf('id-orvik-createxq-comparable-client-info')).toContain("'quay' moves"));
+  await shows(() => expect(textOf('id-orvik-createxq-comparable-client-info')).toContain("'quay' will move"));
   await click('id-orvik-createxq-clickable-create');
   expect([await moved, await clientOf(after), await opened(after)]).toEqual([1, 'quay', ['boat.png']]);
 });

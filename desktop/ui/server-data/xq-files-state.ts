@@ -21,11 +21,14 @@ export class XQFilesStateContributor implements StateContributor {
 
   readonly stateKey = 'app.xq-files';
   readonly stateDescription =
-    "The application's own cache of server file records for the active workspace. It grows with what was browsed and may be out of date: run files.refresh-server-data to compare it with the server.";
+    "The application's own cache of server file records for the active workspace. It grows as folders are browsed and can be out of date; files.refresh-server-data refreshes it.";
   readonly stateFields: StateFields<XQFilesStateContributor> = {
     workdir: { type: 'string', doc: 'Root of the active workspace, empty outside a workspace.' },
-    loaded: { type: 'boolean', doc: 'False until something was fetched; it does not mean that there are no files.' },
-    fileCount: { type: 'number', doc: 'Cached records, of everything browsed so far.' },
+    loaded: {
+      type: 'boolean',
+      doc: "False until something has been fetched. It doesn't mean that there are no files.",
+    },
+    fileCount: { type: 'number', doc: 'Number of cached records.' },
     openFileCount: { type: 'number', doc: 'Records with a pending action.' },
     openCacheCount: {
       type: 'number',
@@ -38,7 +41,7 @@ export class XQFilesStateContributor implements StateContributor {
     },
     truncated: {
       type: 'boolean',
-      doc: 'Whether `files` leaves records out; which plain records it shows is then arbitrary.',
+      doc: 'Whether records are missing from `files`; which of the plain ones are listed is then arbitrary.',
     },
   };
 

@@ -60,7 +60,7 @@ export class WorkspacesService {
       if (!stored || this.hasOldForm) await this.file.save(stored ?? []);
     } catch (error) {
       // The list goes on as it is, and the file stays for whoever can mend it.
-      console.warn('The recent workspaces could not be read.', error);
+      console.warn("The recent workspaces couldn't be read.", error);
     }
     this.loaded = true;
   }
@@ -126,7 +126,7 @@ export class WorkspacesService {
     if (load.getContents() || !this.stores.isLoaded(workdir)) return;
     const name = this.stores.getName(workdir);
     const adding = name ? this.addWorkspace(name, workdir) : this.addUknownWorkspace(workdir);
-    adding.catch((error: unknown) => console.warn('A workspace could not be listed.', error));
+    adding.catch((error: unknown) => console.warn("A workspace couldn't be added to the recent ones.", error));
   }
 
   /** Entries that were shown before keep their emoji; the others read theirs, or show `glyph` when they have none. */
@@ -144,14 +144,14 @@ export class WorkspacesService {
   }
 
   private read(content: unknown): StoredWorkspace[] | Promise<StoredWorkspace[]> {
-    if (!Array.isArray(content)) throw new Error('The recent workspaces are no list.');
+    if (!Array.isArray(content)) throw new Error("The recent workspaces aren't a list.");
     this.hasOldForm = content.length > 0 && content.every((entry) => typeof entry === 'string');
     if (this.hasOldForm) {
       const folders = content as string[];
       return Promise.all(folders.map(async (workdir) => ({ name: await getNameForWorkspace(workdir), workdir })));
     }
     const entries = content as Partial<StoredWorkspace>[];
-    if (entries.some((entry) => typeof entry?.workdir !== 'string')) throw new Error('An entry names no folder.');
+    if (entries.some((entry) => typeof entry?.workdir !== 'string')) throw new Error('An entry has no folder.');
     return entries.map(({ name = '', workdir = '' }) => ({ name, workdir }));
   }
 }

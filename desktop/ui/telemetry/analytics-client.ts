@@ -74,7 +74,7 @@ export class AnalyticsClient {
       const body = JSON.stringify({ projectKey: manifest.services.analyticsProjectKey, events });
       const headers = { 'content-type': 'text/plain;charset=UTF-8' };
       const reply = await fetch(this.address, { method: 'POST', headers, body, keepalive: body.length < 60_000 });
-      if (!reply.ok) throw new Error(`The analytics service answered ${reply.status}.`);
+      if (!reply.ok) throw new Error(`The analytics service responded with ${reply.status}.`);
     } catch {
       this.queue = [...events, ...this.queue].slice(-longestQueue);
     }

@@ -91,10 +91,12 @@ it('sends what began together as one transaction, unless a dialog of the system 
 it('says that feedback did not arrive, and keeps quiet about a lost error report', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   status = 500;
-  await expect(client.captureFeedback({ message: 'x' })).rejects.toThrow('The crash-report service answered 500.');
+  await expect(client.captureFeedback({ message: 'x' })).rejects.toThrow(
+    'The crash-report service responded with 500.',
+  );
   expect(await client.captureException(new Error('x'))).toBe(false);
   client.address = '';
-  await expect(client.captureFeedback({ message: 'x' })).rejects.toThrow('no address');
+  await expect(client.captureFeedback({ message: 'x' })).rejects.toThrow("can't be sent");
   expect(await client.captureException(new Error('x'))).toBe(false);
   expect(received).toHaveLength(2);
 });

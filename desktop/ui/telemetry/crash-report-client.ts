@@ -68,7 +68,7 @@ export class CrashReportClient {
 
   /** Sends what the user wrote; rejects when it did not arrive. */
   async captureFeedback({ message, name, email }: Feedback): Promise<void> {
-    if (!this.isEnabled) throw new Error('This version of Orvik has no address to send feedback to.');
+    if (!this.isEnabled) throw new Error("Feedback can't be sent from this version of Orvik.");
     await this.send({ type: 'feedback', message, user: { ...this.user, name, email } });
   }
 
@@ -115,7 +115,7 @@ export class CrashReportClient {
     // Plain text needs no permission from the service beforehand, so one request is enough.
     const headers = { 'content-type': 'text/plain;charset=UTF-8' };
     const reply = await fetch(this.address, { method: 'POST', headers, body: JSON.stringify(event) });
-    if (!reply.ok) throw new Error(`The crash-report service answered ${reply.status}.`);
+    if (!reply.ok) throw new Error(`The crash-report service responded with ${reply.status}.`);
     return true;
   }
 }

@@ -232,7 +232,7 @@ export class TelemetryService {
   }
 
   private inBackground(work: () => Promise<void>): void {
-    if (!this.analytics.hasOptedOut()) work().catch((error: unknown) => console.debug('Nothing counted.', error));
+    if (!this.analytics.hasOptedOut()) work().catch((error: unknown) => console.debug('Nothing was counted.', error));
   }
 
   private nameOf(workdir: string): Properties {

@@ -100,7 +100,7 @@ export async function readScene(path: string, ownPath: string): Promise<Object3D
   const bytes = buffer.slice(byteOffset, byteOffset + length) as ArrayBuffer;
   const start = Buffer.from(bytes, 0, Math.min(length, 32)).toString('latin1');
   const read = readerOf(start, extensionOf(ownPath));
-  if (!read) throw new Error('Nothing reads this scene.');
+  if (!read) throw new Error("This kind of scene can't be read.");
   const folder = dirname(ownPath);
   const scene = await read({ bytes, folder, manager: managerFor(folder) });
   await allPicturesLoaded();

@@ -100,7 +100,7 @@ function installPageHost(
     let buffer = new ArrayBuffer(blob.size);
     for (let at = 0; at < blob.size;) {
       const { value, done } = await reader.read(new Uint8Array(buffer, at));
-      if (done) throw new Error(`Can't read all of ${wire.file}`);
+      if (done) throw new Error(`Couldn't read all of ${wire.file}`);
       buffer = value.buffer;
       at += value.length;
     }

@@ -31,13 +31,13 @@ export const CHAT_TOOLS: ToolDefinition[] = [
     name: 'get_cli_help',
     description:
       "Returns the built-in help of the back end's command line, for the listing of all commands or for one command. " +
-      'It only reads: no command is run.',
+      'It only reads the help; no command is run.',
     input_schema: takes(
       {
         command: {
           type: 'array',
           items: { type: 'string' },
-          description: 'The path of the command, such as ["describe", "info"]. Leave it out for the listing.',
+          description: 'The path of the command, such as ["describe", "info"]. Leave it out to list all commands.',
         },
       },
       [],
@@ -45,14 +45,14 @@ export const CHAT_TOOLS: ToolDefinition[] = [
   },
   {
     name: 'read_file',
-    description: 'Reads a text file of the open workspace. Fails when no workspace is open.',
+    description: 'Reads a text file in the open workspace. Fails when no workspace is open.',
     input_schema: takes({ path }),
   },
   {
     name: 'write_file',
     description:
-      'Creates or replaces a text file of the open workspace. The user is always asked first; when they refuse, the ' +
+      'Creates or replaces a text file in the open workspace. The user is always asked first; if they refuse, the ' +
       'file is unchanged.',
-    input_schema: takes({ path, content: { type: 'string', description: 'The whole new text of the file.' } }),
+    input_schema: takes({ path, content: { type: 'string', description: 'The complete new text of the file.' } }),
   },
 ];

@@ -70,9 +70,9 @@ export class ChatTools {
     await this.workspacesService.init();
     const key = canonicalPath(workdir);
     const known = this.workspacesService.getWorkspaces().get(key);
-    if (!known) return { error: 'That is none of the known workspaces. `list_workspaces` names them.' };
+    if (!known) return { error: 'That is not a known workspace. Use `list_workspaces` to find one.' };
     await this.diskNavigationService.openDirUIFlow(known.workdir);
-    return canonicalPath(this.root) === key ? { opened: workdir } : { error: 'That workspace could not be opened.' };
+    return canonicalPath(this.root) === key ? { opened: workdir } : { error: "That workspace couldn't be opened." };
   }
 
   private async readFile(named: unknown): Promise<object> {
@@ -125,7 +125,7 @@ async function getCliHelp(command: unknown): Promise<object> {
   const words = (Array.isArray(command) ? command : []).filter((word) => typeof word === 'string');
   // Behind an option, or behind the mark that ends them, the back end would take "--help" for something else.
   if (words.some((word) => word.startsWith('-')))
-    return { error: 'Name commands only: a word that begins with "-" is an option.' };
+    return { error: 'Give only the name of a command: words that start with "-" are options.' };
   const help = await runCommand('human', words.length ? [...words, '--help'] : []);
   const truncated = help.length > MOST_OF_HELP;
   return { command: words.join(' ') || '(root)', truncated, help: help.slice(0, MOST_OF_HELP) };

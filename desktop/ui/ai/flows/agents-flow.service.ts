@@ -164,7 +164,7 @@ export class AgentsUIFlowService {
 function appliedText(written: number, refused: number, changed: number): string {
   const notes = [
     refused && `${refused} rejected for security`,
-    changed && `${changed} left alone: changed since the fix was made`,
+    changed && `${changed} skipped: changed since the fix was generated`,
   ].filter(Boolean);
   return `Applied changes to ${counted(written, 'file')}.${notes.length ? ` (${notes.join('; ')})` : ''}`;
 }

@@ -108,7 +108,7 @@ it('leaves files alone that have changed since, have become links, or whose bloc
   symlinkSync(at('../elsewhere'), at('b.txt'));
   await apply(run);
   expect(lastTold()).toBe(
-    'Applied changes to 0 files. (1 rejected for security; 1 left alone: changed since the fix was made)',
+    'Applied changes to 0 files. (1 rejected for security; 1 skipped: changed since the fix was generated)',
   );
   expect([read('a.txt'), read('../elsewhere'), newest().applied]).toEqual(['mine', 'b', undefined]);
 
@@ -132,7 +132,7 @@ it('describes a changelist, and gives it the description on request', async () =
 
 it('follows a review with a description, release notes and a fix, which all know what it has found', async () => {
   const files = await change({ 'a.txt': 'a' });
-  service.reply = ({ system }) => (system.includes('code review of') ? 'Too grey. REQUEST CHANGES' : 'Fine.');
+  service.reply = ({ system }) => (system.includes('reviewing a changelist') ? 'Too grey. REQUEST CHANGES' : 'Fine.');
   const ids = await flows.startAll(workdir, files, 'ollama');
   await Promise.all(ids.map(ended));
   const runs = state.getRuns();

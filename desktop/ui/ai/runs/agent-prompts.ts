@@ -53,8 +53,8 @@ export function reviewRequest(
   const count = `Files (${change.getFilesList().length}):`;
   return {
     system: paragraphs(
-      'You are a senior software engineer who does a thorough code review of a changelist. Be specific and refer to ' +
-        'the actual code. Put real issues before questions of style. When images are attached, describe and review ' +
+      'You are a senior software engineer reviewing a changelist thoroughly. Be specific and refer to ' +
+        'the actual code. Put real issues before matters of style. When images are attached, describe and review ' +
         'what they show.',
       providerSecurityNote(provider),
       'Answer in Markdown with these section headings, in this order, with a blank line between sections:\n' +
@@ -92,10 +92,10 @@ export function descriptionRequest(
   const existing = change.getChangelist()?.getDesc().trim();
   return {
     system: paragraphs(
-      'You write the description of a Ravelint changelist. Answer with the text of the description only, without a ' +
+      'You write descriptions for Ravelint changelists. Answer with the text of the description only, without a ' +
         'preamble or labels.',
       providerSecurityNote(provider),
-      'The first line is a short summary in the imperative, of at most 60 characters. After an empty line follow one ' +
+      'The first line is a short summary in the imperative, of at most 60 characters. After an empty line, add one ' +
         'or two sentences on what changed and why.',
     ),
     userContent: paragraphs(
@@ -139,13 +139,13 @@ export function fixRequest(
       'You correct files after a code review. For each file that needs changes give its complete corrected content ' +
         'in exactly this form:',
       '=== FILE: <absolute local path> ===\n<the complete content>\n=== END ===',
-      'Only paths from the allowed list count; any path taken from elsewhere is rejected. Leave nothing out of a file, ' +
+      'Only use paths from the allowed list; any other path is rejected. Leave nothing out of a file, ' +
         'put no code fence around its content, and write no explanation outside the blocks.',
     ),
     userContent: paragraphs(
       `Code Review:\n${wrapUntrustedBlock(provider, 'REVIEW', reviewOutput)}`,
       ['Only the following exact local paths may be written:', ...texts.keys()].join('\n'),
-      'This is what they hold now:',
+      'Their current content:',
       files.join('\n\n'),
     ),
   };

@@ -22,7 +22,7 @@ const MOST_IMAGES = 10;
 const ONLY_IMAGES =
   '**Image review is not supported with the Ollama provider.**\n\n' +
   'This changelist contains only image files. Please use the Anthropic provider for image review.';
-const NOTHING_TO_FIX = 'None of the reviewed files can be written anew: that takes text files that are sent whole.';
+const NOTHING_TO_FIX = 'None of the reviewed files can be rewritten: only complete text files can.';
 
 /** Stands before an answer that leaves images out. */
 const skippedImages = (paths: readonly string[]): string =>

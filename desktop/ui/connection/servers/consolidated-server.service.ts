@@ -204,7 +204,7 @@ export class ConsolidatedServerService {
   private async readFile(): Promise<boolean> {
     try {
       const stored = await this.file.load();
-      if (!stored) throw new Error('There is no such file yet.');
+      if (!stored) throw new Error("The file doesn't exist yet.");
       return this.takeIn(stored);
     } catch (error) {
       this.logger.error(`Failed to read XQ Server prefs file: ${errorToMessage(error)}`);

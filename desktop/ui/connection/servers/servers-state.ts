@@ -12,7 +12,7 @@ export class ServersStateContributor implements StateContributor {
 
   readonly stateKey = 'app.servers';
   readonly stateDescription =
-    'Every known server and user, with the state of their sign-ins, and the client workspaces found on them. Not tied to a workspace.';
+    'Every known server and user, whether they are signed in, and the client workspaces found there. Not tied to a workspace.';
   readonly stateFields: StateFields<ServersStateContributor> = {
     servers: {
       type: 'array',
@@ -22,7 +22,7 @@ export class ServersStateContributor implements StateContributor {
     serverCount: { type: 'number', doc: 'Number of known servers.' },
     clients: { type: 'array', doc: 'Known client workspaces, the first 50: {name, server, root (local folder)}.' },
     clientCount: { type: 'number', doc: 'Number of all known client workspaces.' },
-    clientsOmittedFromState: { type: 'number', doc: 'How many of them `clients` leaves out.' },
+    clientsOmittedFromState: { type: 'number', doc: 'How many of them are missing from `clients`.' },
   };
 
   getStateSnapshot() {

@@ -106,7 +106,7 @@ export async function listVolumes(): Promise<Volume[]> {
     const { stdout } = await host().run(program, args, 10_000_000);
     return volumesOf(platform, lister.read(new TextDecoder().decode(stdout)));
   } catch (error) {
-    console.warn('The drives could not be listed.', error);
+    console.warn("The drives couldn't be listed.", error);
     return [];
   }
 }

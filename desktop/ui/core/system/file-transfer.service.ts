@@ -44,7 +44,7 @@ export class FileTransferService {
     // Moving a file to where it is changes nothing; copying it there makes a second one.
     const items = paths.map(tidyPath).filter((path) => copy || parentPath(path) !== target);
     const trapped = items.find((path) => `${target}/`.startsWith(`${path}/`));
-    if (trapped) throw new Error(`A folder can't go into itself: '${trapped}'.`);
+    if (trapped) throw new Error(`A folder can't be copied or moved into itself: '${trapped}'.`);
 
     const taken: string[] = [];
     for (const path of items)
@@ -82,11 +82,11 @@ export class FileTransferService {
     const names = [...new Set(namesakes.map((path) => `"${basename(path)}"`))];
     const answer = (await this.decisions.decide({
       id: 'files.transfer.namesakes',
-      title: 'Keep All of One Name?',
-      prompt: `${namesakes.length} of these items are named ${names.slice(0, 3).join(', ')}${names.length > 3 ? ' …' : ''}. Kept together, all but the first get a number.`,
+      title: 'Keep All Items with the Same Name?',
+      prompt: `${namesakes.length} of these items are named ${names.slice(0, 3).join(', ')}${names.length > 3 ? ' …' : ''}. If you keep them all, a number is added to all but the first.`,
       facts: { namesakes, folder },
       options: [
-        { id: 'first', label: 'Only the First', enabled: true },
+        { id: 'first', label: 'Keep the First', enabled: true },
         { id: 'keep-all', label: 'Keep All', enabled: true },
       ],
     })) as AnswerToNamesakes | undefined;
@@ -97,7 +97,7 @@ export class FileTransferService {
     const what = taken.length === 1 ? `"${basename(taken[0]!)}" is` : `${taken.length} of these items are`;
     return this.decisions.decide({
       id: 'files.transfer.conflict',
-      title: 'Replace What Is There?',
+      title: 'Replace Existing Items?',
       prompt: `${what} already in "${basename(folder) || folder}". Replaced items go to the trash.`,
       facts: { taken, folder },
       options: [

@@ -120,7 +120,7 @@ describe('where no file manager asks its own questions', () => {
     await system.moveFileViaFinderExplorer([`${home}/a/x.png`], `${home}/a`);
     await system.copyFileViaFinderExplorer([`${home}/b`], `${home}/b/art`);
     expect(tree()).toEqual(['a', 'a/x (2).png', 'a/x.png', 'b', 'b/art', 'b/x.png']);
-    expect(shown).toEqual([`A folder can't go into itself: '${home}/b'.`]);
+    expect(shown).toEqual([`A folder can't be copied or moved into itself: '${home}/b'.`]);
   });
 });
 

@@ -98,7 +98,7 @@ export async function openTerminalAt(folder: string, context?: TerminalContext):
     await spawnCollect(command, args, undefined, { env, cwd });
   } catch (error) {
     const complaint = (error as Error).message.trim();
-    const text = /^\d+$/.test(complaint) ? `The terminal didn't open (exit code ${complaint}).` : complaint;
+    const text = /^\d+$/.test(complaint) ? `The terminal couldn't be opened (exit code ${complaint}).` : complaint;
     const refused = platform === 'darwin' && /\(-1743\)|not authorized to send apple events/i.test(text);
     throw new Error(refused ? MAC_REFUSAL : text, { cause: error });
   }

@@ -65,7 +65,7 @@ async function foldersIn(folder: string): Promise<string[]> {
               </button>
             </li>
           } @empty {
-            <li class="empty">No folders in here.</li>
+            <li class="empty">There are no folders here.</li>
           }
         }
       </ul>

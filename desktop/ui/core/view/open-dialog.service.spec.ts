@@ -51,7 +51,7 @@ it('walks through folders itself where the system has no dialog for them', async
   create('\0');
   await vi.waitFor(() => expect(find('.empty').textContent).toMatch(/null bytes/));
   create('quay');
-  await vi.waitFor(() => expect(find('.empty').textContent).toBe('No folders in here.'));
+  await vi.waitFor(() => expect(find('.empty').textContent).toBe('There are no folders here.'));
   expect(existsSync(`${home}/art 9/quay`)).toBe(true);
   enter('Folder', '../harbour/');
   await vi.waitFor(() =>

@@ -2,7 +2,7 @@ import { computed, Directive, effect, inject, input } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { manifest } from '../../../app/shared/manifest.ts';
 
-export const NO_ADDRESS = 'This build of Orvik has no address for that.';
+export const NO_ADDRESS = 'This build of Orvik has no address for this page.';
 
 /** Marks what leads to a page on the web: dimmed, with the reason, where the build has no address for that page. */
 @Directive({

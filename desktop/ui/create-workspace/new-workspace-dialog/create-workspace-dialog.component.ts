@@ -56,7 +56,8 @@ export class CreateWorkspaceDialogComponent {
   protected readonly notice = computed(() => {
     const moved = this.moved()?.getClient();
     return (
-      this.atLocation.notice() || (moved ? `Workspace '${moved}' moves to this folder. Its open files stay open.` : '')
+      this.atLocation.notice() ||
+      (moved ? `Workspace '${moved}' will move to this folder and keep its open files.` : '')
     );
   });
 

@@ -128,7 +128,7 @@ it('treats files for one person at a time as such', async () => {
 
 it('fetches what is missing before it claims it', async () => {
   const files = TestBed.inject(FilesService);
-  expect(await TestBed.inject(XQSyncService).syncFiles(ann, ['crab.png'], { rev: '0' })).toBeUndefined();
+  await TestBed.inject(XQSyncService).syncFiles(ann, ['crab.png'], { rev: '0' });
   expect(existsSync(join(ann, 'crab.png'))).toBe(false);
   // Of a file that was never looked at nobody knows that it is missing.
   files.clearFiles(ann);

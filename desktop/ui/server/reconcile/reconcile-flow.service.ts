@@ -117,8 +117,7 @@ export class ReconcileUIFlowService implements CommandContributor {
     });
     const { found } = end;
     if (wentWell && found) this.steps.inform(summaryOf(found.count));
-    if (wentWell && !found)
-      this.steps.refuse('Nothing was reconciled: the server of this workspace could not be asked.');
+    if (wentWell && !found) this.steps.refuse("Nothing was reconciled: this workspace's server couldn't be reached.");
     this.report(found);
     return found;
   }

@@ -64,7 +64,7 @@ export class ShelfActionsComponent {
       label: 'Submit',
       look: 'transparent submit',
       icon: 'tablerArrowUpFromArc',
-      hint: 'Submits these files for everybody, at once',
+      hint: 'Submits these files right away, as they are',
       isPrivate: true,
       run: (workdir, shelf) => this.flows.submitShelvedUIFlow(workdir, shelf),
     },

@@ -101,7 +101,7 @@ export class UnshelveSteps {
     const into = made ?? wishes.into;
     try {
       if (choice === 'discard' && !(await this.xqOpenedService.release(workdir, conflicts, true)))
-        throw new Error('Nothing was unshelved: the open files could not be reverted.');
+        throw new Error("Nothing was unshelved: the open files couldn't be reverted.");
       const reply = await this.shelvingService.unshelveChangelist(workdir, shelfCl, { ...wishes, into });
       return { reply, target: into ?? DEFAULT_CHANGELIST };
     } catch (error) {

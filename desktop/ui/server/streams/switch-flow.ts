@@ -143,7 +143,7 @@ export class SwitchFlow {
     const reconciled = await this.xqReconcileService.reconcileFiles(workdir, ['...']);
     this.loadingOverlayService.setTitle('Checking open files...');
     if (!reconciled || !(await this.xqFilesService.requestOpenFiles(workdir, '...')))
-      throw new Error('Nothing was switched: the workspace could not be searched for local changes.');
+      throw new Error("The stream wasn't switched: the workspace couldn't be checked for local changes.");
     const count = this.countOpen(workdir);
     // People look for them among their pending changes.
     if (count) await Promise.allSettled([this.xqChangelistsService.requestPendingChangelists(workdir)]);
@@ -164,7 +164,7 @@ export class SwitchFlow {
       await this.xqSyncService.requestSyncPreview(workdir);
       ({ changelist } = syncFactsOf(this.xqSyncService.getSyncPreview(workdir)?.getContents()));
     });
-    if (found && !changelist) this.steps.refuse('The newest changelist could not be determined. Please sync again.');
+    if (found && !changelist) this.steps.refuse("The latest changelist couldn't be determined. Please sync again.");
     return changelist;
   }
 }

@@ -107,7 +107,7 @@ export class SubmissionModalComponent {
     this.isWriting.set(true);
     try {
       const reply = await this.xqChangelistService.updateChangelistDescription(cwd, change, this.changeDescription());
-      if (!reply) this.errorMessage.set('The description could not be saved. Nothing was submitted.');
+      if (!reply) this.errorMessage.set("The description couldn't be saved. Nothing was submitted.");
       return reply !== null;
     } catch (error) {
       this.errorMessage.set(errorToMessage(error));

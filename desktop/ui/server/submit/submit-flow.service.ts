@@ -142,7 +142,7 @@ export class SubmitUIFlowService implements CommandContributor {
       const reply = await this.xqChangeService.updateChangelistDescription(workdir, changelist, description.trim());
       isWritten = reply !== null;
     }));
-    if (!isWritten && !wasTold) this.steps.refuse('Nothing was submitted: the description could not be written.');
+    if (!isWritten && !wasTold) this.steps.refuse("Nothing was submitted: the description couldn't be saved.");
     return isWritten;
   }
 

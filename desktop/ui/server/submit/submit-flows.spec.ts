@@ -123,9 +123,9 @@ it('submits by name, and keeps a description from being forgotten', async () => 
     'Sails',
   ]);
 
+  await store.include(ann, ['.']);
   rmSync(join(ann, 'crab.png'));
   await run('reconcile.included', {});
-  await store.include(ann, ['.']);
   await store.reload(ann);
   await store.status(ann);
   await store.stage(ann, ['boat.png']);
@@ -215,7 +215,7 @@ it('still has the description of a submit that failed, for its own files', async
   await edit(ann, 'crab.png', 'claws');
   const others = submit();
   await vi.waitFor(() => expect(field()?.value).toBe(''));
-  await click(`${dialog}cancel`);
+  await vi.waitFor(() => click(`${dialog}cancel`));
   expect((await others).details).toMatchObject({ submitResult: 'cancelled' });
   await TestBed.inject(XQOpenedService).release(ann, ['crab.png'], true);
   await TestBed.inject(ChangelistsService).requestPendingChangelists(ann);
@@ -249,6 +249,7 @@ it('opens what was changed offline, in each of its ways', async () => {
   changeUnopened(join(ann, 'boat.png'), 'sails');
   writeFileSync(join(ann, 'new.png'), 'new');
   rmSync(join(ann, 'crab.png'));
+  await TestBed.inject(OvkWorkspaceService).include(ann, ['boat.png', 'crab.png']);
   const way = (mode: string) => decided({ 'reconcile.detect.mode': mode });
   const unasked = await run('reconcile.detect', decided());
   expect([unasked.gate, unasked.details]).toEqual(['reconcile.detect.mode', { reconcileResult: 'cancelled' }]);

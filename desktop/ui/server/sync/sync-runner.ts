@@ -12,7 +12,7 @@ import {
 import { FilesService, timeSync, XQSyncService } from '../../server-data/index.ts';
 import { conflictOf, MOST_ATTEMPTS, settleConflict } from './sync-conflict.ts';
 
-const unconfirmed = 'Nothing was synced: you are not signed in to the server of this workspace.';
+const unconfirmed = "Nothing was synced: you aren't signed in to this workspace's server.";
 
 interface FetchWishes {
   sync?(): Promise<StreamedBody | undefined>;

@@ -27,7 +27,7 @@ export interface FeedbackFormData {
       <div class="who">
         <label><span class="label">Name (optional)</span><input #name class="field" autocomplete="name" /></label>
         <label
-          ><span class="label">Email (optional, for an answer)</span
+          ><span class="label">Email (optional, if you'd like a reply)</span
           ><input #email class="field" type="email" autocomplete="email"
         /></label>
       </div>

@@ -27,5 +27,5 @@ it('keeps the words until they have arrived', async () => {
 
 it('does not ask for words that it could not send', async () => {
   await openForTest(() => TestBed.inject(FeedbackService).sendFeedback());
-  expect([message(), lastMessage()]).toEqual([null, 'This version of Orvik has no address to send feedback to.']);
+  expect([message(), lastMessage()]).toEqual([null, "Feedback can't be sent from this version of Orvik."]);
 });

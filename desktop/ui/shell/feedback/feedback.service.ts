@@ -15,7 +15,7 @@ export class FeedbackService {
 
   async sendFeedback(): Promise<void> {
     if (!this.crashReports.isEnabled) {
-      showInfoSnackbar(this.snackBar, 'This version of Orvik has no address to send feedback to.');
+      showInfoSnackbar(this.snackBar, "Feedback can't be sent from this version of Orvik.");
       return;
     }
     await openFeedbackForm(this.dialog, {
@@ -31,7 +31,7 @@ export class FeedbackService {
     this.isAsking = true;
     await openFeedbackForm(this.dialog, {
       title: 'Something went wrong',
-      intro: 'Our team has been told of the error. If you like, tell us what happened just before it.',
+      intro: 'The error has been reported to our team. If you like, tell us what you were doing when it happened.',
       submitLabel: 'Send Report',
     });
     this.isAsking = false;

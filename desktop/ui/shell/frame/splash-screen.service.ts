@@ -49,7 +49,9 @@ export class SplashScreenService {
     const text = JSON.stringify({ build: thisBuild(), styles, content } satisfies LastScreen);
     if (text === this.kept) return;
     this.kept = text;
-    saveFile(lastScreenFile(), text).catch((error: unknown) => console.warn('The first screen was not kept.', error));
+    saveFile(lastScreenFile(), text).catch((error: unknown) =>
+      console.warn("The first screen couldn't be saved.", error),
+    );
   }
 }
 

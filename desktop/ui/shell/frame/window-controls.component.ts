@@ -57,8 +57,8 @@ const wheelStep = 0.05;
 })
 export class WindowControlsComponent {
   private readonly bridge = inject(HostBridge);
-  protected readonly noOpacity = 'This system has no way to make a window transparent.';
-  protected readonly noTop = 'This system has no way to keep a window on top.';
+  protected readonly noOpacity = "Transparent windows aren't supported on this system.";
+  protected readonly noTop = "Keeping a window on top isn't supported on this system.";
 
   protected readonly ciaMode = signal(document.documentElement.style.getPropertyValue(blurVariable) !== '');
   protected readonly state = signal<WindowState | undefined>(undefined);

@@ -101,7 +101,7 @@ export class AppComponent {
 
   constructor() {
     if (!hasDirectFileSystem())
-      alert('Orvik reaches your files in a slow way on this machine. Please contact support, so that we can mend it.');
+      alert('Orvik can only access your files slowly on this machine. Please contact support so that we can fix this.');
     const logger = inject(LoggerService).getOrCreateLogger(LoggerNames.Orvik);
     const crashReports = inject(CrashReportClient);
     setErrorListener((error) => {

@@ -29,13 +29,13 @@ export class StatusStateContributor implements StateContributor {
   readonly stateDescription =
     'Whether the application is busy, blocked on a dialog, or ready for the next command. Wait for busy to be false before acting.';
   readonly stateFields: StateFields<StatusStateContributor> = {
-    busy: { type: 'boolean', doc: 'Whether busyReasons names anything.' },
+    busy: { type: 'boolean', doc: "Whether busyReasons isn't empty." },
     busyReasons: {
       type: 'string[]',
       doc: "What keeps the application busy: 'loading' or 'commiting', 'overlay', 'modal', and for the active workspace 'reload', 'status', 'stage', 'createVersion', 'restoreVersion', 'deleteVersion', 'squashVersion'.",
     },
     appState: { type: 'string', doc: 'The application-wide busy state: nothing | loading | commiting.' },
-    modalOpen: { type: 'boolean', doc: 'Whether a dialog is open. Nothing goes on behind it until it closes.' },
+    modalOpen: { type: 'boolean', doc: 'Whether a dialog is open. Nothing continues behind it until it is closed.' },
     modalCount: { type: 'number', doc: 'How many dialogs are open.' },
     modalNames: {
       type: 'string[]',
@@ -48,7 +48,7 @@ export class StatusStateContributor implements StateContributor {
     activeWorkspacePath: { type: 'string', doc: 'Root of the workspace that is open, empty outside a workspace.' },
     userMessageSeq: {
       type: 'number',
-      doc: 'Number that the next message to the user gets: every message from this number on came after this reading.',
+      doc: 'The number of the next message to the user. Messages from this number on appeared after this snapshot.',
     },
   };
 

@@ -149,7 +149,7 @@ export class ExperimentSwitching {
     // Another window may have switched since the list was read.
     await this.experimentsService.requestExperiments(workdir);
     const active = this.experimentSteps.activeExperiment(workdir);
-    if (!active) throw new Error('Nothing was discarded: the experiments of the workspace could not be read.');
+    if (!active) throw new Error("Nothing was discarded: the workspace's experiments couldn't be read.");
     const name = active.getId() === MAIN_EXPERIMENT_ID ? undefined : active.getName();
     await this.switchExperiment(workdir, name, 'hard');
   }
@@ -161,7 +161,7 @@ export class ExperimentSwitching {
     const files = await lstatMany(paths.map((path) => joinPath(workdir, path)));
     const newer = paths.find((_, index) => (files[index]?.ctimeMs ?? 0) > since);
     if (newer === undefined) return;
-    throw new Error(`"${newer}" has changed since you chose to discard. Nothing was discarded: please start again.`);
+    throw new Error(`"${newer}" has changed since you chose to discard. Nothing was discarded, please try again.`);
   }
 
   private async rescanAfterSwitch(workdir: string): Promise<void> {

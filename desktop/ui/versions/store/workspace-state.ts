@@ -41,18 +41,18 @@ export class WorkspaceStateContributor implements StateContributor {
 
   readonly stateKey = 'app.workspace';
   readonly stateDescription =
-    "The application's own view of the active workspace's local version store. Compare it with `orvik list versions` and `orvik status` when in doubt.";
+    "The application's own view of the active workspace's local version store. If in doubt, compare it with `orvik list versions` and `orvik status`.";
   readonly stateFields: StateFields<WorkspaceStateContributor> = {
     workdir: { type: 'string', doc: 'Root of the active workspace, empty outside a workspace.' },
     loaded: { type: 'boolean', doc: 'Whether the local store has been read.' },
     name: { type: 'string|null', doc: 'Name of the workspace.' },
     commondir: { type: 'string|null', doc: 'Folder of the local store.' },
     headHash: { type: 'string|null', doc: 'Hash of the current version; null before the first version.' },
-    headTarget: { type: 'string|null', doc: 'The reference to which the current version is attached.' },
-    headDetached: { type: 'boolean', doc: 'Whether the current version hangs on no reference.' },
+    headTarget: { type: 'string|null', doc: 'The reference of the current version.' },
+    headDetached: { type: 'boolean', doc: 'Whether the current version has no reference.' },
     versionCount: { type: 'number', doc: 'Number of local versions.' },
     versions: { type: 'object[]', doc: 'The newest 256 versions: {hash, parent, message, date (epoch seconds)}.' },
-    versionsTruncated: { type: 'boolean', doc: 'Whether `versions` leaves older ones out.' },
+    versionsTruncated: { type: 'boolean', doc: 'Whether older ones are missing from `versions`.' },
     referenceCount: { type: 'number', doc: 'Number of named references.' },
     references: { type: 'object[]', doc: 'Every named reference: {name, hash}.' },
     statusItemCount: {
@@ -64,8 +64,8 @@ export class WorkspaceStateContributor implements StateContributor {
       type: 'object[]',
       doc: 'Real changes first, then others, each group by path, at most 1024: {path, basename, status (bit mask), isDir, isIgnored, isExcluded, isNew, isModified, isDeleted}.',
     },
-    statusItemsTruncated: { type: 'boolean', doc: 'Whether `statusItems` leaves entries out.' },
-    reloading: { type: 'boolean', doc: 'Whether the local store is being read again.' },
+    statusItemsTruncated: { type: 'boolean', doc: 'Whether entries are missing from `statusItems`.' },
+    reloading: { type: 'boolean', doc: 'Whether the local store is being reloaded.' },
     statusLoading: { type: 'boolean', doc: 'Whether a status scan is running.' },
     staging: { type: 'boolean', doc: 'Whether changes are being staged or unstaged.' },
     creatingVersion: { type: 'boolean', doc: 'Whether a version is being created.' },

@@ -12,7 +12,7 @@ export async function openVersionViewModal(
 ): Promise<{ proceed: boolean } | undefined> {
   const { VersionViewModalComponent } = await import('./version-view-modal.component.ts');
   return openDialog(dialog, VersionViewModalComponent, data, {
-    ariaLabel: data.title || 'Files of an old version',
+    ariaLabel: data.title || 'Files of an older version',
     width: '87.5vw',
     maxWidth: '87.5vw',
     height: '87.5vh',

@@ -3,7 +3,7 @@ import { joinPath, pathExists } from '../../core/index.ts';
 /** The first of the names that nothing in the folder has. */
 export async function firstFreeName(folder: string, names: Iterable<string>): Promise<string> {
   for (const name of names) if (!(await pathExists(joinPath(folder, name)))) return name;
-  throw new Error(`There is no free name left in ${folder}.`);
+  throw new Error(`There are no names left for a new item in ${folder}.`);
 }
 
 /** "untitled file", "untitled file 2" … */

@@ -63,10 +63,10 @@ it.each([
   ['boat.png', 'Escape', 'photo.final.png', undefined],
   ['  photo.final.png ', 'Enter', 'photo.final.png', undefined],
   ['   ', 'Enter', 'photo.final.png', undefined],
-  ['taken.png', 'Enter', 'photo.final.png', '"taken.png" is there already.'],
+  ['taken.png', 'Enter', 'photo.final.png', '"taken.png" already exists.'],
   ['../boat.png', 'Enter', 'photo.final.png', 'A name can\'t contain "/".'],
   ['sub/boat.png', 'Enter', 'photo.final.png', 'A name can\'t contain "/".'],
-  ['..', 'Enter', 'photo.final.png', '".." can\'t be the name of an item.'],
+  ['..', 'Enter', 'photo.final.png', '".." isn\'t a valid name.'],
 ])('renames to "%s" with %s', async (text, key, name, message) => {
   const seen = currentMessageSeq();
   expect(await rename(text, key)).toEqual({ selected: 'photo.final', shown: name });

@@ -18,7 +18,7 @@ import type { BrowserItem, ItemStats } from '../../widgets/index.ts';
 
 /** Why a text can't be the name of an item in its folder: it would lead out of it. */
 export function whyNoName(name: string, platform: string): string | undefined {
-  if (name === '.' || name === '..') return `"${name}" can't be the name of an item.`;
+  if (name === '.' || name === '..') return `"${name}" isn't a valid name.`;
   const separator = platform === 'win32' ? /[/\\]/.exec(name)?.[0] : /\//.exec(name)?.[0];
   return separator && `A name can't contain "${separator}".`;
 }
@@ -70,7 +70,7 @@ export class ItemRename {
     const target = joinPath(parentPath(abspath), name);
     // Where the case of letters makes no difference, an item is not in its own way.
     const isSameItem = platform !== 'linux' && target.toLowerCase() === abspath.toLowerCase();
-    if (!isSameItem && (await pathExists(target))) throw new Error(`"${name}" is there already.`);
+    if (!isSameItem && (await pathExists(target))) throw new Error(`"${name}" already exists.`);
     await renamePath(abspath, target);
     this.diskNavigation.refresh();
     this.changeViewStateService.selectFile({

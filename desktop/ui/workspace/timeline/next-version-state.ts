@@ -49,7 +49,7 @@ export class NextVersionState {
   /** Why the last scan found nothing out; empty when it did. */
   readonly problem = computed(() => {
     const failure = this.ovkWorkspaceService.statusFailure(this.workspace.workdir());
-    return failure ? `The files could not be looked through. ${errorToMessage(failure)}` : '';
+    return failure ? `The workspace couldn't be checked for changes. ${errorToMessage(failure)}` : '';
   });
   readonly emptyTexts = computed(() => {
     if (this.problem()) return { title: 'Changes Unknown', text: this.problem() };

@@ -486,8 +486,10 @@ it('says what it could not find out, until it can', async () => {
   await settled();
   expect(document.querySelector('commitview-managed .spinner')).toBeNull();
   expect(textOf('text-problem')).toBe('Not up to date');
-  expect(textOf('clickable-next-version-header')).toMatch(/^Changes UnknownThe files could not be looked through\. ./);
-  expect(textOf('text-versions-problem')).toMatch(/^The versions could not be read\. ./);
+  expect(textOf('clickable-next-version-header')).toMatch(
+    /^Changes UnknownThe workspace couldn't be checked for changes\. ./,
+  );
+  expect(textOf('text-versions-problem')).toMatch(/^The versions couldn't be loaded\. ./);
   backEnd.reply = (args) => answerFor(known, args);
   TestBed.inject(DiskNavigationService).refresh();
   await settled();
@@ -527,7 +529,7 @@ it('looks again for what changed while it looked, and while the person was away'
   await settled();
   expect(scans() - before).toBe(2);
   known.status = { 'other/folder.txt': WdModified };
-  const looked = vi.spyOn(TestBed.inject(XQSyncService), 'requestSyncPreview');
+  const looked = vi.spyOn(TestBed.inject(XQSyncService), 'lookForNews');
   window.dispatchEvent(new Event('focus'));
   await settled();
   expect(looked).toHaveBeenCalledExactlyOnceWith(W);

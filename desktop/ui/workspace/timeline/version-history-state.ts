@@ -41,7 +41,7 @@ export class VersionHistoryState {
   /** Why the versions of the workspace could not be read; empty when they could. */
   readonly problem = computed(() => {
     const failure = this.ovkWorkspaceService.loadFailure(this.workspace.workdir());
-    return failure ? `The versions could not be read. ${errorToMessage(failure)}` : '';
+    return failure ? `The versions couldn't be loaded. ${errorToMessage(failure)}` : '';
   });
   readonly isTimelineEmpty = computed(
     () => this.isLoaded() && !this.problem() && !this.versions().length && !this.nextVersion.hasChanges(),

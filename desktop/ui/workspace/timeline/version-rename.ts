@@ -28,7 +28,7 @@ export class VersionRename {
     try {
       if (message && message !== version.getMessage()) return await this.store(workdir, version.hash, message);
     } catch (error) {
-      showErrorSnackbar(this.snackBar, `The version keeps its message: ${errorToMessage(error)}`);
+      showErrorSnackbar(this.snackBar, `The message wasn't changed: ${errorToMessage(error)}`);
     }
     // The text node is the template's own, so it is filled and not replaced.
     element.firstChild!.textContent = shown;

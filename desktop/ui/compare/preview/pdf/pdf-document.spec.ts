@@ -63,5 +63,6 @@ it('opens a locked document with its password alone, and tells what is wrong wit
   const needsPassword = { code: 4, message: 'The file needs a password.' };
   await expect(open(locked)).rejects.toMatchObject(needsPassword);
   await expect(open(locked, 'oar')).rejects.toMatchObject(needsPassword);
-  for (const damaged of ['', 'no PDF']) await expect(open(damaged)).rejects.toThrow('The file is damaged, or no PDF.');
+  for (const damaged of ['', 'no PDF'])
+    await expect(open(damaged)).rejects.toThrow("The file is damaged, or isn't a PDF.");
 });

@@ -16,16 +16,16 @@ const failures = [
   '',
   '',
   "can't be opened",
-  'is damaged, or no PDF',
+  "is damaged, or isn't a PDF",
   'needs a password',
-  'is locked in an unknown way',
+  'uses an unknown kind of encryption',
 ];
 export const NEEDS_PASSWORD = 4;
 
 export class PdfError extends Error {
   readonly code: number;
   constructor(code: number) {
-    super(`The file ${failures[code] || 'has an unknown fault'}.`);
+    super(`The file ${failures[code] || "can't be read"}.`);
     this.code = code;
   }
 }
@@ -167,7 +167,7 @@ export class PdfDocument {
 
   #take(size: number): number {
     const place = this.#pdfium.wasmExports.malloc(size || 1);
-    if (!place) throw new Error('It is too large for the memory of the viewer.');
+    if (!place) throw new Error('It is too large for the viewer.');
     return place;
   }
 

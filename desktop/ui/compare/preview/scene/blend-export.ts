@@ -20,7 +20,7 @@ function reasonOf(outputs: readonly Uint8Array[]): string {
         .match(/^\w*Error: .*$/gm)
         ?.at(-1) ?? [],
   );
-  return errors[0] ?? 'Blender has ended without a word.';
+  return errors[0] ?? 'Blender exited without an error message.';
 }
 
 /**

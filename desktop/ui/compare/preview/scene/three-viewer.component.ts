@@ -31,7 +31,7 @@ import type {
 } from './viewer/viewer-messages.ts';
 
 const noBlender =
-  'A Blender file needs an installed Blender. If there is one already, name its place in the preferences.';
+  'Blender files can only be shown if Blender is installed. If it is, set its location in the preferences.';
 
 /** Shows one 3D scene. It is read and drawn in a worker. */
 @Component({
@@ -143,7 +143,7 @@ export class ThreeViewerComponent {
   }
 
   private async runBlender(blend: BlendExport): Promise<void> {
-    this.news.set({ text: 'Blender prepares the scene…' });
+    this.news.set({ text: 'Blender is preparing the scene…' });
     this.assets = await blend.run(this.closed.signal);
   }
 

@@ -65,7 +65,7 @@ export class SceneView {
   /** Returns when it can be seen. A scene that comes in place of another is seen from where that was. */
   show(scene: Object3D): void {
     const box = new Box3().setFromObject(scene, true);
-    if (!Number.isFinite(box.max.x - box.min.x)) throw new Error('The scene shows nothing.');
+    if (!Number.isFinite(box.max.x - box.min.x)) throw new Error('The scene is empty.');
     scene.traverse((item) => {
       if (!(item instanceof Points)) return;
       const material = item.material as PointsMaterial;
