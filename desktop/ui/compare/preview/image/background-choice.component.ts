@@ -1,14 +1,15 @@
 import { Component, model } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
+import { OneStopDirective } from '../../../widgets/index.ts';
 import { type Swatch, swatches } from './image-display.ts';
 
 /** The colours that can lie behind a picture. */
 @Component({
   selector: 'background-choice',
-  imports: [MatTooltip],
+  imports: [MatTooltip, OneStopDirective],
   template: `
     <div class="preview-part-head"><h3>Background</h3></div>
-    <div class="choices" role="group" aria-label="Background">
+    <div class="choices" role="group" orvikOneStop="[aria-pressed=true]" aria-label="Background">
       @for (swatch of swatches; track swatch.name) {
         <button
           [class.checkerboard]="!swatch.color"

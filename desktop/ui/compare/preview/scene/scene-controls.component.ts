@@ -3,6 +3,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolderSearch } from '@ng-icons/tabler-icons';
 import { OpenDialogService } from '../../../core/index.ts';
+import { OneStopDirective } from '../../../widgets/index.ts';
 import { decodeRef } from './decode-ref.ts';
 import type { SceneDisplay } from './scene-display.ts';
 import { DisplayMode, type ExternalAsset } from './viewer/viewer-messages.ts';
@@ -28,7 +29,7 @@ const displayModes = [
 /** What changes how a 3D scene is shown, and the textures that it uses. */
 @Component({
   selector: 'scene-controls',
-  imports: [MatTooltip, NgIcon],
+  imports: [MatTooltip, NgIcon, OneStopDirective],
   viewProviders: [provideIcons({ tablerFolderSearch })],
   templateUrl: './scene-controls.component.html',
   styleUrls: ['../preview-parts.css', './scene-controls.component.css'],
