@@ -15,7 +15,7 @@ export type ContentKind =
   | 'page'
   | 'film'
   | 'odd-picture'
-  | 'targa'
+  | 'texture'
   | 'sound'
   | 'font'
   | 'blend'
@@ -33,7 +33,8 @@ const beginnings: [kind: ContentKind, start: RegExp][] = [
   ['program', /^MZ/],
   ['layers', /^8BPS\0[\x01\x02]/],
   ['light', /^(#\?(RADIANCE|RGBE)|v\/1\x01)/],
-  ['odd-picture', /^(DDS |\0\0\0\x0cjP {2}|\xff\x4f\xff\x51|P[1-7]\s)/],
+  ['texture', /^DDS /],
+  ['odd-picture', /^(\0\0\0\x0cjP {2}|\xff\x4f\xff\x51|P[1-7]\s)/],
   ['page', /^[^]{0,1000}%PDF-/],
   ['font', /^(\0\x01\0\0\0|OTTO|true\0|ttcf)/],
   ['scene', /^(glTF|Kaydara FBX Binary|ply\r?\n|PXR-USDC|#usda|# \.PCD)/],
@@ -44,7 +45,7 @@ const beginnings: [kind: ContentKind, start: RegExp][] = [
 /** What begins like anything else is known by its name. */
 const extensions: Record<string, ContentKind> = {
   svg: 'drawing',
-  tga: 'targa',
+  tga: 'texture',
   pcx: 'odd-picture',
   mp3: 'sound',
   aac: 'sound',

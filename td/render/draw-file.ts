@@ -18,7 +18,7 @@ const drawers: Record<ContentKind, () => Promise<{ draw: Draw }>> = {
   light: () => import('./light.ts'),
   page: () => import('./page.ts'),
   film: () => import('./film.ts'),
-  targa: () => import('./targa.ts'),
+  texture: () => import('./texture.ts'),
   'odd-picture': () => import('./odd-picture.ts'),
   sound: () => import('./sound.ts'),
   font: () => import('./font.ts'),

@@ -151,6 +151,27 @@ const targa = (upsideDown: Buffer): Buffer =>
     fromBelow(upsideDown, 4),
   ]);
 
+/** A texture in blocks of 4 × 4 pixels, each of one colour. */
+function blocks(pixels: Buffer): Buffer {
+  const head = Buffer.alloc(128);
+  head.write('DDS ');
+  for (const [at, value] of [
+    [4, 124],
+    [12, height],
+    [16, width],
+    [76, 32],
+  ] as const)
+    head.writeUInt32LE(value, at);
+  head.write('DXT1', 84);
+  const colors: Buffer[] = [];
+  for (let y = 0; y < height; y += 4)
+    for (let x = 0; x < width; x += 4) {
+      const [red, green, blue] = pixels.subarray((y * width + x) * 4);
+      colors.push(number(2, ((red! >> 3) << 11) | ((green! >> 2) << 5) | (blue! >> 3)), Buffer.alloc(6));
+    }
+  return Buffer.concat([head, ...colors]);
+}
+
 const bitmap = (upsideDown: Buffer): Buffer =>
   Buffer.concat([
     Buffer.from('BM'),
@@ -194,6 +215,7 @@ export async function writeFlags(folder: string): Promise<string[]> {
     'flag.icns': macIcon(png),
     'flag.exe': program(png),
     'flag.tga': targa(upsideDown),
+    'flag.dds': blocks(pixels),
     'flag.bmp': bitmap(upsideDown),
     'flag.psd': writePsdBuffer({
       width,
