@@ -50,4 +50,4 @@ export function readUndertaking(folder: string): Undertaking | undefined {
   }
 }
 
-export const forgetUndertaking = (folder: string): void => rmSync(notePath(folder), { force: true });
+export const forgetUndertaking = (folder: string): void => rmSync(notePath(folder), { recursive: true, force: true });
