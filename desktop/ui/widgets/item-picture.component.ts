@@ -21,7 +21,7 @@ import * as film from './film.ts';
         ></video>
       }
       @case (PreviewType.AUDIO) {
-        <audio controls preload="none" [src]="toFileUrl(path())"></audio>
+        <audio controls controlsList="nodownload noremoteplayback" preload="none" [src]="toFileUrl(path())"></audio>
       }
       @default {
         <img decoding="async" [alt]="kind()" [src]="thumb()" />
