@@ -30,7 +30,7 @@ const madeLate = ['node:crypto', 'node:fs/promises'];
 function checkFunction(module: string, name: string): void {
   const value = (process.getBuiltinModule(module) as Record<string, unknown>)[name];
   if (typeof value !== 'function' || /^[A-Z]/.test(name))
-    throw new Error(`"${name}" of ${module} is no function: take it with process.getBuiltinModule where it is used.`);
+    throw new Error(`"${name}" of ${module} isn't a function: take it with process.getBuiltinModule where it is used.`);
 }
 
 /** Takes only what a source uses of Node's modules: an import would make all that they have, streams and ciphers too. */

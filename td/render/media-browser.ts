@@ -55,7 +55,7 @@ export class MediaBrowser {
 
   #start(): Running {
     const program = findBrowser();
-    if (!program) throw new Error('Nothing on this system draws films and sounds.');
+    if (!program) throw new Error('Nothing on this system can draw films and sounds.');
     const profile = mkdtempSync(join(tmpdir(), 'orvik-media-'));
     const options = { program, profile, headless: true, mostMegabytes: this.#limits.megabytes };
     const browser = new BrowserProcess(options, 'about:blank', []);

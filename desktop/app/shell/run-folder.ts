@@ -24,7 +24,7 @@ export class RunFolder {
 
   /** Removes a folder that was made here, and whoever still writes there fails. */
   remove(folder: string): void {
-    rm(folder, patiently).catch((error: Error) => console.error(`Temporary files stay: ${error.message}`));
+    rm(folder, patiently).catch((error: Error) => console.error(`Couldn't delete temporary files: ${error.message}`));
   }
 
   close(): void {

@@ -184,5 +184,5 @@ function describeSync({ restoredFromLocal, hash, change, clashes }: SyncReply): 
   const done = `Successfully ${what}${name ? ` ${name}` : ''}.`;
   if (!clashes?.length) return done;
   const names = clashes.slice(0, 4).join(', ') + (clashes.length > 4 ? ` and ${clashes.length - 4} more` : '');
-  return `${done} Left out, since no folder can hold them together: ${names}. Delete or rename one of them.`;
+  return `${done} Not synced, because no folder can hold them together: ${names}. Delete or rename one of them.`;
 }
