@@ -57,21 +57,24 @@ export class WorkspaceConnection {
   readonly facts = signal(noConnection);
   /** Whether the connection is still being found out. */
   readonly loading = signal(false);
-  private readonly syncPreview = signal<SyncPreview | undefined>(undefined);
+  private readonly isSignedIn = computed(() => this.facts().state === ConnectionState.ConnectedAndAuthenticated);
+  private readonly knownPreview = signal<SyncPreview | undefined>(undefined);
+  private readonly syncPreview = computed(() => (this.isSignedIn() ? this.knownPreview() : undefined));
   readonly syncOffer = computed(() => syncOfferOf(this.syncPreview()));
   /** Why a sync can't be offered, or the empty text. */
   readonly syncObstacle = computed(() => {
     const preview = this.syncPreview();
     return preview ? describeObstacle(preview) : '';
   });
+  private readonly knowsConflicts = signal(false);
   /** Whether files wait for a resolve. */
-  readonly hasConflicts = signal(false);
+  readonly hasConflicts = computed(() => this.isSignedIn() && this.knowsConflicts());
 
   constructor() {
     this.follow(this.xqConnectionService.onConnectionChange$, (details) => this.onConnectionStateChange(details));
     this.follow(this.xqConnectionService.onLoadInfo$, (info) => this.learn({ stream: streamOf(info) }));
-    this.follow(this.xqSyncService.onLoadSyncPreview$, (preview) => this.syncPreview.set(preview));
-    this.follow(this.conflictsService.onLoadConflicts$, ({ length }) => this.hasConflicts.set(length > 0));
+    this.follow(this.xqSyncService.onLoadSyncPreview$, (preview) => this.knownPreview.set(preview));
+    this.follow(this.conflictsService.onLoadConflicts$, ({ length }) => this.knowsConflicts.set(length > 0));
     this.follow(inject(XQStreamService).onFinishSwitch$, (reply) => reply && void this.refreshAfterSwitch());
     this.consolidatedServerService.onUpdateClientList$
       .pipe(takeUntilDestroyed())
@@ -87,8 +90,8 @@ export class WorkspaceConnection {
     const details = this.xqConnectionService.getConnectionDetails(workdir)?.getContents();
     const stream = streamOf(this.xqConnectionService.getInfo(workdir)?.getContents());
     this.facts.set({ ...noConnection, ...(details && factsOf(details)), stream, isXQWorkspace });
-    this.syncPreview.set(this.xqSyncService.getSyncPreview(workdir)?.getContents());
-    this.hasConflicts.set(Boolean(this.conflictsService.getConflicts(workdir)?.getContents().length));
+    this.knownPreview.set(this.xqSyncService.getSyncPreview(workdir)?.getContents());
+    this.knowsConflicts.set(Boolean(this.conflictsService.getConflicts(workdir)?.getContents().length));
     this.loading.set(workdir !== '');
     if (workdir) void this.reloadDepot(workdir);
   }
