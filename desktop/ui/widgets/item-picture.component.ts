@@ -2,7 +2,10 @@ import { Component, input } from '@angular/core';
 import { PreviewType, toFileUrl } from '../core/index.ts';
 import * as film from './film.ts';
 
-/** What a grid shows of a file: its picture, or the film or sound itself. */
+/**
+ * What a grid shows of a file: its picture, or the film or sound itself. Those come from anybody, and this page may do much:
+ * nothing of them is read here before somebody points at them.
+ */
 @Component({
   selector: 'orvik-item-picture',
   host: { class: 'picture', '[class.symbol]': 'isSymbol()' },
@@ -10,7 +13,7 @@ import * as film from './film.ts';
     @switch (previewType()) {
       @case (PreviewType.VIDEO) {
         <video
-          preload="metadata"
+          preload="none"
           loop
           [muted]="true"
           [poster]="thumb()"
