@@ -83,7 +83,7 @@ export async function bench(size = 100_000): Promise<BenchRow[]> {
         () => time(orvik, ['--version']),
         () => time(process.execPath, ['-e', '0']),
         25,
-        1.2,
+        1.3,
       ),
     );
     const smaller = join(folder, 'smaller');

@@ -1,7 +1,9 @@
+import about from '../../../package.json' with { type: 'json' };
+
 /** What the program says about itself, and every outside address and key it may use. An empty address sends nothing. */
 export const manifest = {
   productName: 'Ravelint Orvik',
-  version: '2026.7.0',
+  version: about.version,
   /** The changelist that the build was made from; a value with "@" was never filled in. */
   changelist: '@CHANGELIST@',
   services: {

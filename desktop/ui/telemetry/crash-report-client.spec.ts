@@ -1,6 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import { text } from 'node:stream/consumers';
 import type { AddressInfo } from 'node:net';
+import { manifest } from '../../app/shared/manifest.ts';
 import { errorToMessage, InvokeCliError } from '../backend/index.ts';
 import { CrashReportClient } from './crash-report-client.ts';
 import { expectedBlockingDialog, filterCrashReport } from './crash-report-filter.ts';
@@ -22,11 +23,11 @@ beforeEach(async () => {
   client.address = `http://127.0.0.1:${(service.address() as AddressInfo).port}/reports`;
   client.addEventProcessor((event) => filterCrashReport(event, { shareLevel, backEndVersion: '2026.7' }));
   client.setUser({ id: 'd5' });
-  client.setTags({ 'orvik.release': '2026.7.0' });
+  client.setTags({ 'orvik.release': manifest.version });
 });
 afterEach(() => service.close());
 
-const about = { id: expect.any(String), time: expect.any(String), release: '2026.7.0' };
+const about = { id: expect.any(String), time: expect.any(String), release: manifest.version };
 
 it('reports an error with its user and tags, and without paths', async () => {
   const extra = { args: { filename: '/home/u/cat.png' } };
@@ -36,7 +37,7 @@ it('reports an error with its user and tags, and without paths', async () => {
     {
       ...about,
       user: { id: 'd5' },
-      tags: { 'orvik.release': '2026.7.0' },
+      tags: { 'orvik.release': manifest.version },
       exception,
       extra: { args: { filename: '********.png' } },
       breadcrumbs: [],
@@ -69,7 +70,7 @@ it('sends feedback alone when the user shares nothing else', async () => {
       type: 'feedback',
       message: 'More blue, please',
       user: { id: 'd5', email: 'mira@example.org' },
-      tags: { 'orvik.release': '2026.7.0' },
+      tags: { 'orvik.release': manifest.version },
       breadcrumbs: [],
     },
   ]);

@@ -28,7 +28,7 @@ const sharing = { shareLevel: 1, backEndVersion: '2026.7' };
 const report = (more: Partial<CrashReportEvent> = {}): CrashReportEvent => ({
   id: '1',
   time: '2026-07-01T10:00:00.000Z',
-  release: '2026.7.0',
+  release: '1.2.3',
   ...more,
 });
 const error = (value: string) => report({ exception: { values: [{ type: 'Error', value }] } });

@@ -18,6 +18,7 @@ import {
 import { CannedBackEnd } from '../testing/canned-back-end.ts';
 import { installNodeHost } from '../testing/node-host.ts';
 import { AnalyticsClient } from './analytics-client.ts';
+import { manifest } from '../../app/shared/manifest.ts';
 import { TelemetryService } from './telemetry.service.ts';
 
 interface Received {
@@ -123,7 +124,7 @@ it('tells what happens under a random name, and what it says on every event', as
     'OrvikApp.Workspace.PreviewFile',
     'XQ.Server.Workspace.Toggle',
   ]);
-  const always = { release: '2026.7.0', packaged: false };
+  const always = { release: manifest.version, packaged: false };
   expect(received.map(({ properties }) => properties)).toEqual([
     always,
     { ...always, workspaceType: 'Unknown' },
@@ -139,7 +140,7 @@ it('counts the size of a workspace once a day, and says nothing else of it', asy
   telemetry.gotoWorkspace('/art/secret', ConnectionState.ConnectedAndAuthenticated);
   expect(await events(3)).toEqual(['OrvikApp.started', 'OrvikApp.Workspace.Size', 'OrvikApp.Workspace.Opened']);
   expect(received[1]!.properties).toEqual({
-    release: '2026.7.0',
+    release: manifest.version,
     packaged: false,
     xqServerVersion: '2026.1',
     workspaceMode: 'unlicensed',

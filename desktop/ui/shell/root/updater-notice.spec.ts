@@ -34,8 +34,8 @@ afterEach(() => vi.useRealTimers());
 it('leads from the news of a release to its installation', async () => {
   await openWindow('linux');
   expect(node.sent).toEqual([['start-update-interval']]);
-  expect(await hears('update-available', { version: '2026.8.0', files })).toBe(
-    "A new update (v2026.8.0) is available. Download now? | What's New? | Download",
+  expect(await hears('update-available', { version: '9999.1.0', files })).toBe(
+    "A new update (v9999.1.0) is available. Download now? | What's New? | Download",
   );
   await click('updater-download-button');
   expect(await shown()).toBe("Download in progress... | What's New? | Cancel");
@@ -49,7 +49,7 @@ it('leads from the news of a release to its installation', async () => {
 
 it('cancels a download and goes away', async () => {
   await openWindow('linux');
-  await hears('update-available', { version: '2026.8.0', files });
+  await hears('update-available', { version: '9999.1.0', files });
   await click('updater-download-button');
   await click('updater-cancel-button');
   expect(await shown()).toBe('Cancelling download...');
@@ -80,14 +80,14 @@ it('offers the restart after a download that follows a failed check', async () =
   await openWindow('linux');
   await hears('update-error', 'net::ERR_INTERNET_DISCONNECTED');
   expect(await hears('update-downloaded')).not.toContain('Restart');
-  await hears('update-available', { version: '2026.8.0', files });
+  await hears('update-available', { version: '9999.1.0', files });
   await hears('download-progress', { percent: 1 });
   expect(await hears('update-downloaded')).toContain('Restart');
 });
 
 it('hands the image for its processor to the browser on a Mac', async () => {
   await openWindow('darwin');
-  await hears('update-available', { version: '2026.8.0', files });
+  await hears('update-available', { version: '9999.1.0', files });
   await click('updater-download-button');
   expect(await shown()).toContain('Downloading update through your browser.');
   vi.advanceTimersByTime(2500);
