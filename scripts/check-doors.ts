@@ -45,6 +45,8 @@ export function brokenRule(from: string, to: string): string | undefined {
   if (here === 'td') return 'the thumbnail daemon is a separate program';
   if (here === 'cli')
     return there === 'ui/schema' ? undefined : 'the back end may only import the wire schema and td/render';
+  // The version stands there, and in no other place.
+  if (to === 'package.json') return undefined;
   if (here === 'app/shared') return 'app/shared must not import from either side';
   if (here === 'app/shell') return there === 'app/shared' ? undefined : 'app/shell may only import app/shared';
   if (here === 'app/main') return there.startsWith('app/') ? undefined : 'the host must not import page code';

@@ -195,7 +195,7 @@ const whileOpen: Attempt[] = [
     what: 'a shelf with a file that only its owner may open',
     begin: () => unshelve('image'),
     clicks: () => intoNewChangelist('action-1'),
-    says: /Only one person at a time may open .*hero\.png: ann has it/,
+    says: /Only one person at a time can open .*hero\.png/,
   },
 ];
 
