@@ -304,11 +304,14 @@ export class Killer {
     this.env = { ...process.env, ...env };
   }
 
-  /** Returns the answer of a run that was faster than its end, and successful. */
+  /**
+   * Returns the answer of a run that was faster than its end, and successful. The end comes at any time, or as soon as
+   * `isTime` says so.
+   */
   async run(
     workspace: Pick<Workspace, 'root'>,
     args: readonly string[],
-    signal: NodeJS.Signals = 'SIGKILL',
+    { signal = 'SIGKILL', isTime }: { signal?: NodeJS.Signals; isTime?: () => boolean } = {},
   ): Promise<any> {
     const start = performance.now();
     const options = ['--workdir', workspace.root, '--format=proto'];
@@ -316,7 +319,8 @@ export class Killer {
     const out: Buffer[] = [];
     child.stdout.on('data', (data: Buffer) => out.push(data));
     const ended = once(child, 'close');
-    await (this.usual ? Promise.race([ended, sleep(Math.random() * this.usual * 2)]) : ended);
+    if (isTime) while (child.exitCode === null && !isTime()) await sleep(1);
+    else await (this.usual ? Promise.race([ended, sleep(Math.random() * this.usual * 2)]) : ended);
     this.usual ||= performance.now() - start;
     child.kill(signal);
     await ended;

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { statSync } from 'node:fs';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { Killer, orvik, pick, survivalTime, Workspace } from '../testing.ts';
 import { savedFiles } from './testing.ts';
@@ -76,7 +78,9 @@ test('a restore or switch is finished by the run that is asked to end, or by the
       ['restore', 'version', pick([first, second])],
       ['use', 'experiment', 'test'],
     ]);
-    await killer.run(workspace, [...step, '--mode=safe'], signal);
+    const folder = join(workspace.root, '0');
+    const { mtimeMs } = statSync(folder);
+    await killer.run(workspace, [...step, '--mode=safe'], { signal, isTime: () => statSync(folder).mtimeMs > mtimeMs });
     const isHalf = contents().length > 1;
     assert.ok(!isHalf || signal === 'SIGKILL', 'a run has ended before its work');
     if (isHalf) halves++;
