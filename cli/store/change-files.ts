@@ -85,6 +85,8 @@ async function goOn(store: Store, { mark, writes, deletes, since, given }: Under
   const state = readState(store, true);
   // Otherwise it has not even begun.
   if (mark !== markOf(state)) return;
+  // Before anything is touched: the folder may have changed since, and lead elsewhere.
+  checkWay(store.root, { writes, deletes });
   const plan: Plan = { writes: [], deletes, since, goesOn: true };
   const changed: string[] = [];
   for (const [path, item] of writes) {

@@ -161,6 +161,22 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       says: /^$/,
     })),
     {
+      what: 'unfinished work behind a link',
+      lay(trap) {
+        trap.link('dd');
+        writeFileSync(join(trap.outside, 'elsewhere/moved/b'), '');
+        const item = { type: 'F', hash: digestOf('1'), size: 1, mtime: 0 } as const;
+        noteUndertaking(trap.store.folder, {
+          mark: markOf(readState(trap.store)),
+          writes: [['dd/b', item]],
+          deletes: [],
+          since: { disk: Date.now() + 1000, here: Date.now() },
+        });
+      },
+      run: [['status']],
+      says: /is in the way/,
+    },
+    {
       what: 'a file that was put aside, in a folder that leads elsewhere',
       lay(trap) {
         writeFileSync(asidePath(trap.store.folder, 'dd/new'), 'evil');
