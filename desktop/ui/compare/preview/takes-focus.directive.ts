@@ -11,6 +11,8 @@ export function hasFocusAround(element: HTMLElement): boolean {
 export class TakesFocusDirective {
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    afterNextRender(() => hasFocusAround(element) && element.focus({ preventScroll: true }));
+    // Nobody went there by keyboard, so that no ring stands around what they came to see.
+    const how = { preventScroll: true, focusVisible: false };
+    afterNextRender(() => hasFocusAround(element) && element.focus(how));
   }
 }
