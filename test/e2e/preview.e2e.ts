@@ -177,8 +177,10 @@ function endlessDrawing(): string {
 test('a drawing that never ends costs its own view alone, also as the texture of a scene', async () => {
   const ship = makeWorkspace({
     'endless.svg': endlessDrawing(),
-    'ship.mtl': 'newmtl sail\nmap_Kd endless.svg\n',
-    'ship.obj': square('sail').replace('sail.mtl', 'ship.mtl'),
+    'red.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path fill="#e00" d="M0 0h9v9H0z"/></svg>',
+    'sail.mtl': 'newmtl good\nmap_Kd red.svg\nnewmtl bad\nmap_Kd endless.svg\n',
+    'good.obj': square('good'),
+    'bad.obj': square('bad'),
   });
   const env = { NODE_ENV: '', ORVIK_DEVTOOLS: 'off', XDG_CACHE_HOME: join(ship.folder, 'cache') };
   const program = await startProgram({ folder: ship.folder, workspace: ship.workdir, env });
@@ -191,7 +193,11 @@ test('a drawing that never ends costs its own view alone, also as the texture of
     await window.keyboard.press('Space');
     await isSaid();
     await window.keyboard.press('Escape');
-    await files.getByText('ship.obj').click();
+    await files.getByText('good.obj').click();
+    await window.keyboard.press('Space');
+    await until(() => middleOf(window.locator('three-viewer')), '100');
+    await window.keyboard.press('Escape');
+    await files.getByText('bad.obj').click();
     await window.keyboard.press('Space');
     await window.getByRole('button', { name: 'Found endless.svg' }).click();
     await isSaid();

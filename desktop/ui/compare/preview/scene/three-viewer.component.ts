@@ -14,6 +14,7 @@ import {
 } from '@angular/core';
 import { errorToMessage } from '../../../backend/index.ts';
 import { extensionOf, parentPath, SystemService, toFileUrl } from '../../../core/index.ts';
+import { PreviewService } from '../../../thumbnails/index.ts';
 import { TakesFocusDirective } from '../takes-focus.directive.ts';
 import { type ViewerNews, ViewerNewsComponent } from '../viewer-news.component.ts';
 import { BlendExport } from './blend-export.ts';
@@ -32,6 +33,9 @@ import type {
 
 const noBlender =
   'Blender files can only be shown if Blender is installed. If it is, set its location in the preferences.';
+
+/** Vectors have no size of their own that would matter on a surface. */
+const TEXTURE_EDGE = 1024;
 
 /** Shows one 3D scene. It is read and drawn in a worker. */
 @Component({
@@ -70,6 +74,7 @@ export class ThreeViewerComponent {
 
   protected readonly news = signal<ViewerNews | null>({ text: 'Loading scene…' });
   private readonly systemService = inject(SystemService);
+  private readonly previewService = inject(PreviewService);
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
   private readonly worker = signal<Worker | undefined>(undefined);
   private readonly closed = new AbortController();
@@ -137,6 +142,14 @@ export class ThreeViewerComponent {
       extension,
       folder: `${toFileUrl(parentPath(path))}/`,
       neighbours: near.map(toFileUrl),
+      drawn: Object.fromEntries(
+        near
+          .filter((neighbour) => extensionOf(neighbour) === 'svg')
+          .map((drawing) => [
+            toFileUrl(drawing),
+            this.previewService.getLargePictureHttpUrl(drawing, drawing, TEXTURE_EDGE),
+          ]),
+      ),
       replacements: {},
       resources: new URL('vendor/', document.baseURI).href,
     });

@@ -56,11 +56,13 @@ export class SceneFiles {
 
   /** The content of a file that the scene refers to. */
   read(reference: string): ArrayBuffer | undefined {
-    const { folder, neighbours, replacements } = this.source;
+    const { folder, neighbours, drawn, replacements } = this.source;
     const named = addressOfReference(reference, folder);
     const places = [replacements[reference], named, findNearby(reference, neighbours)];
     let content: ArrayBuffer | undefined;
-    const place = places.find((address) => address && (content = readWhole(address)));
+    const contentOf = (address: string): ArrayBuffer | undefined =>
+      (drawn[address] ? readWhole(drawn[address]) : undefined) ?? readWhole(address);
+    const place = places.find((address) => address && (content = contentOf(address)));
     if (isPicture(reference))
       this.assets.set(named ?? reference, {
         found: content !== undefined,

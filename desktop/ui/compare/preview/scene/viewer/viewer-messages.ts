@@ -21,6 +21,8 @@ export interface SceneSource {
   folder: string;
   /** The files near the scene, where lost references may be found again. */
   neighbours: string[];
+  /** Where the daemon's pictures of those neighbours are that no worker can draw, by the addresses of the files. */
+  drawn: Record<string, string>;
   /** Images that the user chose for lost ones, by the references of those. */
   replacements: Record<string, string>;
   /** Where the program keeps what unpacks packed scenes, and the environments. */
