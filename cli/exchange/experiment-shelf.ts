@@ -8,6 +8,7 @@ import { contentPath, ContentWriter } from '../server/contents.ts';
 import { exclusiveRule, typeOf } from '../server/file-type.ts';
 import { findHad } from '../server/have.ts';
 import { fileRecord } from '../server/replies/changelists.ts';
+import { checkNeighbours } from '../server/neighbours.ts';
 import { findRevision, isDeleted } from '../server/revisions.ts';
 import { dropShelf, putShelved, type ShelvedFile } from '../server/shelves.ts';
 import type { Given } from '../settings.ts';
@@ -114,6 +115,7 @@ async function shelveChanges(work: Work, state: State, input: CopyInput): Promis
   });
   if (!files.length)
     throw new Failure('nothingToOpen', `"${experiment.label}" has no changes that aren't already on the server.`);
+  checkNeighbours(work, files);
   contents.settle();
   const number = withLock(server.db, () => {
     const made = ownPending(work, input.shelve) || addChangelist(work, descriptionOf(experiment));
