@@ -51,6 +51,14 @@ test('a person looks at what has changed: texts in the editor, pictures beside e
     assert.equal(shown.replaceAll('\u00a0', ' '), '{ "time": 19 }');
     // A number has a colour of its own: the language is known by the file's name.
     await texts.locator('.editor.modified .view-line').first().locator('span span').nth(3).waitFor();
+    const margins = await texts.locator('.editor .margin').evaluateAll((all) => all.map((each) => each.clientWidth));
+    assert.equal(margins[0], margins[1], 'both sides wrap their lines alike');
+    // The first press already leads to a change, also from the middle of a word.
+    await texts.locator('.editor.modified .view-line').first().getByText('time').click();
+    await page.keyboard.press('F7');
+    await texts.getByText(/^1\/1: /).waitFor();
+    await page.keyboard.press('Escape');
+    await texts.getByText(/^1\/1: /).waitFor({ state: 'hidden' });
 
     await part('clickable-view-summary').click();
     const counts = page.getByRole('button', { name: /log\.txt/ }).locator('.counts');
