@@ -1,14 +1,17 @@
 import { statPath } from '../../core/index.ts';
 
 const LOOK_EVERY_MS = 1000;
+/** A log may never hold still. */
+const MOST_RESTLESS_LOOKS = 3;
 
 /**
- * Tells the time of the last change each time a file has been saved anew, once it has held still between two looks. Ends
- * with the function that comes back.
+ * Tells the time of the last change each time a file has been saved anew, if possible once it has held still between two
+ * looks. Ends with the function that comes back.
  */
 export function followFile(path: string, onSaved: (mtimeMs: number) => void): () => void {
   let known: string | undefined;
   let last: string | undefined;
+  let restless = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isOver = false;
   const look = async (): Promise<void> => {
@@ -16,8 +19,9 @@ export function followFile(path: string, onSaved: (mtimeMs: number) => void): ()
     if (isOver) return;
     const now = facts && `${facts.size} ${facts.mtimeMs}`;
     known ??= now;
-    if (facts && now !== known && now === last) {
+    if (facts && now !== known && (now === last || ++restless === MOST_RESTLESS_LOOKS)) {
       known = now;
+      restless = 0;
       onSaved(facts.mtimeMs);
     }
     last = now;
