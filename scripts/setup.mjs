@@ -194,30 +194,42 @@ export function ensureBrowser() {
   const found = spawnSync(pinnedNode, ['desktop/app/shell/find-browser.ts'], { cwd: root, encoding: 'utf8' });
   if (found.status === 0) return;
   if (isDebian() && process.getuid?.() === 0) installWithApt(['chromium', 'ffmpeg']);
-  else fail('Orvik needs Chromium, Chrome or Edge: install one of them, then try again.');
+  else fail(found.stdout.trim());
 }
 
-function ensurePrograms(who, programs) {
-  if (process.platform !== 'linux') return;
-  const packages = Object.keys(programs)
+/** The packages of Debian that bring the programs which aren't there. */
+const missingOf = (programs) =>
+  Object.keys(programs)
     .filter((program) => !onPath(program))
     .map((program) => programs[program]);
+
+function ensurePrograms(who, programs) {
+  const packages = process.platform === 'linux' ? missingOf(programs) : [];
   if (!packages.length) return;
-  if (isDebian() && process.getuid?.() === 0) installWithApt(packages);
-  else fail(`${who} ${packages.join(' and ')}: install ${packages.length > 1 ? 'them' : 'it'}, then run again.`);
+  if (isDebian() && process.getuid?.() === 0) return installWithApt(packages);
+  const what = isDebian() ? `run "sudo apt install ${packages.join(' ')}"` : `install ${packages.join(' and ')}`;
+  fail(`${who} programs that aren't here: ${what}, then try again.`);
 }
 
 /** What makes packages for the systems that people have; headers lie beside the folders of programs. */
-export const ensurePackageTools = () =>
-  ensurePrograms('Packages need', {
-    'dpkg-deb': 'dpkg',
-    rpmbuild: 'rpm',
-    mksquashfs: 'squashfs-tools',
-    gcc: 'gcc',
-    '../include/stdio.h': 'libc6-dev',
-    '../include/zstd.h': 'libzstd-dev',
-    '../include/squashfuse/squashfuse.h': 'libsquashfuse-dev',
-  });
+const packageTools = {
+  'dpkg-deb': 'dpkg',
+  rpmbuild: 'rpm',
+  mksquashfs: 'squashfs-tools',
+  gcc: 'gcc',
+  '../include/stdio.h': 'libc6-dev',
+  '../include/zstd.h': 'libzstd-dev',
+  '../include/squashfuse/squashfuse.h': 'libsquashfuse-dev',
+};
+
+export const ensurePackageTools = () => ensurePrograms('Packages need', packageTools);
+
+export const canMakePackages = () => process.platform === 'linux' && !missingOf(packageTools).length;
+
+/** Only root can install packages to test them. Where the tools for that can't be had, those tests say so. */
+export function bringPackageTools() {
+  if (isDebian() && process.getuid() === 0) ensurePackageTools();
+}
 
 export const ensureToolsForOthers = () =>
   ensurePrograms('Packages for other systems need', {

@@ -1,9 +1,9 @@
 // `npm test`: sets up what is missing, then lets the pinned Node check everything.
 import {
+  bringPackageTools,
   buildPages,
   buildPrograms,
   ensureBrowser,
-  ensurePackageTools,
   ensureTestScreen,
   inTurn,
   installPackages,
@@ -15,7 +15,7 @@ await inTurn(async () => {
   await installPackages();
   ensureBrowser();
   ensureTestScreen();
-  ensurePackageTools();
+  bringPackageTools();
   buildPages();
   buildPrograms();
 });

@@ -1,11 +1,17 @@
 import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
 import { chmodSync, mkdirSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
 import { folderPrints } from './many-files.ts';
 
-test('the print of a folder changes with anything in it', { skip: process.platform !== 'linux' }, async () => {
+/** Without a compiler no folder has a print, and all are looked through. */
+const canCompile = (): boolean =>
+  spawnSync('gcc', ['-xc', '-', '-fsyntax-only'], { input: '#include <stdio.h>' }).status === 0;
+const skip = process.platform !== 'linux' || !canCompile();
+
+test('the print of a folder changes with anything in it', { skip }, async () => {
   using workspace = await Workspace.make();
   const { root } = workspace;
   const at = (name: string): string => join(root, 'art', name);

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { manifest } from '../shared/manifest.ts';
 import { showWarning } from '../shell/dialogs.ts';
-import { findBrowser } from '../shell/find-browser.ts';
+import { browserAdvice, findBrowser } from '../shell/find-browser.ts';
 import { X11Display } from '../shell/x11-display.ts';
 import type { HostContext } from './host-context.ts';
 
@@ -20,9 +20,7 @@ export async function findRequirements(context: HostContext): Promise<Requiremen
   const page = join(import.meta.dirname, '../../dist/ui/index.html');
   if (program && context.serve) return { program, page: 'http://localhost:4200/' };
   if (program && existsSync(page)) return { program, page: pathToFileURL(page).href };
-  const message = program
-    ? 'The pages are not built yet: run "npm run build", then start again.'
-    : `${manifest.productName} needs Chromium, Chrome or Edge: install one of them, then try again.`;
+  const message = program ? 'The pages are not built yet: run "npm run build", then start again.' : browserAdvice();
   await tellWithoutWindow(context, message);
   process.exit(2);
 }

@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const names = {
@@ -35,9 +35,19 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | unde
   return candidates.flatMap((name) => folders.map((folder) => join(folder!, name))).find(canRun);
 }
 
+/** Says what to do where there is none. */
+export function browserAdvice(): string {
+  const system = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
+  // Ubuntu's package of that name only fetches a snap.
+  const what = /^ID=debian$/m.test(system)
+    ? 'run "sudo apt install chromium"'
+    : `install Chromium, Chrome or Edge${process.platform === 'linux' ? ' (not as a snap)' : ''}`;
+  return `Orvik needs a browser that draws its windows: ${what}, then try again.`;
+}
+
 // Started on its own, it tells the set-up scripts whether there is one.
 if (import.meta.main) {
   const browser = findBrowser();
-  if (browser) console.log(browser);
-  else process.exitCode = 1;
+  console.log(browser ?? browserAdvice());
+  if (!browser) process.exitCode = 1;
 }
