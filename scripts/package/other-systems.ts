@@ -6,7 +6,16 @@ import sharp from 'sharp';
 import { manifest } from '../../desktop/app/shared/manifest.ts';
 import { root } from '../bundle.ts';
 import { installLocked } from '../setup.mjs';
-import { helperFolder, helperMains, stageResources, writeScript, writeStartCommands, type Target } from './stage.ts';
+import { licenceTexts } from './licences.ts';
+import {
+  helperFolder,
+  helperMains,
+  openToAll,
+  stageResources,
+  writeScript,
+  writeStartCommands,
+  type Target,
+} from './stage.ts';
 
 const { productName, version } = manifest;
 
@@ -57,6 +66,7 @@ async function makeApplication(tree: string, target: Target): Promise<void> {
   const resources = join(contents, 'Resources');
   await stageResources(resources, target);
   writeStartCommands(resources, target);
+  writeFileSync(join(resources, 'LICENSES.txt'), licenceTexts(target));
   writeScript(join(contents, 'MacOS/orvik'), 'orvik-macos.sh');
   writeFileSync(join(resources, 'orvik.icns'), await appleIcon());
   const facts = {
@@ -77,6 +87,7 @@ async function makeWindowsFolder(tree: string, target: Target, feed: string, wor
   const folder = join(tree, 'orvik');
   const resources = join(folder, 'resources');
   await stageResources(resources, target);
+  writeFileSync(join(folder, 'LICENSES.txt'), licenceTexts(target));
   writeFileSync(join(resources, 'app-update.yml'), `url: ${JSON.stringify(feed)}\n`);
   writeFileSync(join(work, 'orvik.ico'), await windowsIcon());
   writeFileSync(join(work, 'icon.rc'), '1 ICON "orvik.ico"\n');
@@ -107,6 +118,7 @@ export async function packageForOther(folder: string, system: string, feed: stri
   const start = target.platform === 'darwin' ? productName : 'orvik';
   const name = `${start}-${version}-${target.processor}.zip`;
   rmSync(join(folder, name), { force: true });
+  openToAll(tree);
   execFileSync('zip', ['-qry', join(folder, name), '.'], { cwd: tree });
   rmSync(work, { recursive: true });
   return name;

@@ -5,6 +5,7 @@ import { once } from 'node:events';
 import {
   existsSync,
   globSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -35,6 +36,7 @@ const kinds = [
   {
     extension: 'deb',
     command: 'usr/bin/orvik',
+    licences: 'usr/share/doc/orvik/copyright',
     records: 'var/lib/dpkg/**',
     install(folder: string, file: string) {
       for (const name of ['info', 'updates']) mkdirSync(join(folder, 'var/lib/dpkg', name), { recursive: true });
@@ -46,6 +48,7 @@ const kinds = [
   {
     extension: 'rpm',
     command: 'usr/bin/orvik',
+    licences: 'usr/share/licenses/orvik/LICENSES.txt',
     records: 'var/lib/rpm/**',
     install: (folder: string, file: string) => run('rpm', '--root', folder, '--nodeps', '--install', file),
     remove: (folder: string) => run('rpm', '--root', folder, '--erase', 'orvik'),
@@ -53,6 +56,7 @@ const kinds = [
   {
     extension: 'tar.gz',
     command: 'orvik/orvik',
+    licences: 'orvik/LICENSES.txt',
     records: '',
     install: (folder: string, file: string) => run('tar', '-xzf', file, '-C', folder),
     remove: (folder: string) => rmSync(join(folder, 'orvik'), { recursive: true }),
@@ -99,6 +103,7 @@ describe('the packages', { skip }, () => {
   let feed: Awaited<ReturnType<typeof startFeed>>;
   before(async () => {
     feed = await startFeed(folder);
+    process.umask(0o077); // what is installed is for everybody, also when its builder is a careful person
     await makePackages(packages, feed.address, 1);
   });
   after(() => {
@@ -115,6 +120,26 @@ describe('the packages', { skip }, () => {
     return program;
   }
   const restart = (page: Page): Promise<void> => page.getByRole('button', { name: 'Restart', exact: true }).click();
+
+  for (const { extension, licences, records, install, remove } of kinds.filter((kind) => kind.licences))
+    test(`${extension}: everybody can read what it installs, and the licence of each part`, () => {
+      const clean = join(folder, `${extension}-files`);
+      mkdirSync(clean);
+      install(clean, archive(extension));
+      const installed = globSync('**', { cwd: clean, exclude: [records] }).map((path) => join(clean, path));
+      assert.deepEqual(
+        installed.filter((path) => !(lstatSync(path).mode & 0o004)),
+        [],
+      );
+      const texts = readFileSync(join(clean, licences!), 'utf8');
+      const parts = installed.filter((path) => /app\/node_modules\/(@[^/]+\/)?[^/]+\/package.json$/.test(path));
+      assert.ok(parts.length > 5);
+      for (const part of parts) {
+        const { name, version } = JSON.parse(readFileSync(part, 'utf8')) as Record<string, string>;
+        assert.ok(texts.includes(`${name} ${version}`), name);
+      }
+      remove(clean);
+    });
 
   for (const { extension, command, records, install, remove } of kinds)
     test(`${extension}: is installed, makes a version of a picture that it shows, and goes without a trace`, async (t) => {

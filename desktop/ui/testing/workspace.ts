@@ -1,7 +1,13 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { cmdCreateWorkspace, setExecutablePath } from '../backend/index.ts';
 import { plugInBackEnd } from '../core/index.ts';
+
+/** Changes a file also where it isn't checked out: it can only be read then, but another can take its place. */
+export function replaceFile(path: string, text: string): void {
+  rmSync(path, { force: true });
+  writeFileSync(path, text);
+}
 
 /** A workspace on the disk, kept by the program's own back end. */
 export class TestWorkspace {
@@ -15,7 +21,7 @@ export class TestWorkspace {
     for (const [name, text] of Object.entries(files)) {
       const path = join(this.path, name);
       mkdirSync(dirname(path), { recursive: true });
-      writeFileSync(path, text);
+      replaceFile(path, text);
     }
   }
 

@@ -8,7 +8,8 @@ import { CommandBus, CommandInvoker, messagesSince, resolveDetails } from '../..
 import { ChangelistsService, XQOpenedService, XQStreamService, XQSyncService } from '../../server-data/index.ts';
 import { click, drawn, press } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
-import { changeUnopened, installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
+import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
+import { replaceFile } from '../../testing/workspace.ts';
 import { OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
 import { SubmitUIFlowService } from '../submit/submit-flow.service.ts';
 import { XQSyncUIFlowService } from '../sync/sync-flow.service.ts';
@@ -152,7 +153,7 @@ it('switches only what nothing can get lost in', async () => {
   await TestBed.inject(OvkWorkspaceService).status(ann);
 
   // Changed while nobody looked.
-  changeUnopened(join(ann, 'crab.txt'), 'claws\n');
+  replaceFile(join(ann, 'crab.txt'), 'claws\n');
   expect((await run('stream.switch', toDev)).details).toEqual({ streamResult: 'refused' });
   expect(lastWord()).toMatch(/^After reconciling the workspace we found 1 file\(s\) with local changes\./);
   expect((await run('stream.switch', toDev)).details).toEqual({ streamResult: 'refused' });
@@ -175,7 +176,7 @@ it('switches only what nothing can get lost in', async () => {
 
 it('squashes versions only for a switch that will be made', async () => {
   await cmdTrack(ann, ['.']);
-  changeUnopened(join(ann, 'crab.txt'), 'claws\n');
+  replaceFile(join(ann, 'crab.txt'), 'claws\n');
   expect((await run('version.create', {})).outcome).toBe('proceeded');
   const squash = { 'stream.switch.local-versions': 'squashAndSwitch' };
   const sure = { ...squash, 'workspace.squash-version.confirm': 'squashToVersion' };

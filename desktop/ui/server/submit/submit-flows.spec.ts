@@ -9,7 +9,8 @@ import { CommandBus, CommandInvoker, messagesSince, resolveDetails } from '../..
 import { ChangelistsService, FilesService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
 import { click, fill } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
-import { changeUnopened, installHomeWithServers, makeClient, password, setUpServer } from '../../testing/server.ts';
+import { installHomeWithServers, makeClient, password, setUpServer } from '../../testing/server.ts';
+import { replaceFile } from '../../testing/workspace.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { ChangelistsUIFlowService } from '../changelists/changelists-flow.service.ts';
 import { ReconcileUIFlowService } from '../reconcile/reconcile-flow.service.ts';
@@ -246,7 +247,7 @@ it('goes on with a sync and a submit once a lost session is renewed', async () =
 });
 
 it('opens what was changed offline, in each of its ways', async () => {
-  changeUnopened(join(ann, 'boat.png'), 'sails');
+  replaceFile(join(ann, 'boat.png'), 'sails');
   writeFileSync(join(ann, 'new.png'), 'new');
   rmSync(join(ann, 'crab.png'));
   await TestBed.inject(OvkWorkspaceService).include(ann, ['boat.png', 'crab.png']);

@@ -8,7 +8,8 @@ import { CommandBus, CommandInvoker, messagesSince } from '../../core/index.ts';
 import { FilesService, XQSyncService } from '../../server-data/index.ts';
 import { click, textOf } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
-import { changeUnopened, installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
+import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
+import { replaceFile } from '../../testing/workspace.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { XQSyncUIFlowService } from './sync-flow.service.ts';
 import { SyncRunner } from './sync-runner.ts';
@@ -88,7 +89,7 @@ it('shows what a sync would bring, and brings it', async () => {
 
 it('lets nobody lose work to a sync, and tells programs why it stopped', async () => {
   expect((await invoke('workspace.sync', { changelist: '1' })).details).toMatchObject({ syncResult: 'synced' });
-  changeUnopened(join(ann, 'boat.txt'), 'mine\n');
+  replaceFile(join(ann, 'boat.txt'), 'mine\n');
   await submit('boat.txt', 'two\n');
   const payload = { changelist: '2' };
   const stopped = await invoke('workspace.sync', payload);
@@ -109,7 +110,7 @@ it('lets nobody lose work to a sync, and tells programs why it stopped', async (
 
 it('has what was changed here settled before it fetches a single file', async () => {
   await invoke('workspace.sync', { changelist: '1' });
-  changeUnopened(join(ann, 'boat.txt'), 'mine\n');
+  replaceFile(join(ann, 'boat.txt'), 'mine\n');
   await submit('boat.txt', 'two\n');
   const fetched = TestBed.inject(SyncRunner).fetchFiles(ann, 'Getting latest', ['boat.txt']);
   const keepMine = 'id-orvik-modal-conflicts-clickable-keep-mine-0';
