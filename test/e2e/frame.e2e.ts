@@ -18,9 +18,6 @@ test('a new user comes from the welcome to a folder by keyboard alone', async ()
   try {
     mkdirSync(join(home, 'art/sea'), { recursive: true });
     await page.waitForSelector('#id-orvik-wizard-clickable-get-started');
-    await page.waitForFunction(
-      'document.getAnimations().every((it) => it.playState !== "running" || it.effect.getTiming().iterations === Infinity)',
-    );
     assert.deepEqual(await barriers(page), [], 'the welcome');
     await pressUntil('id-orvik-wizard-clickable-accept-terms');
     await page.keyboard.press('Space');

@@ -37,7 +37,7 @@ const kinds = [
     extension: 'deb',
     command: 'usr/bin/orvik',
     licences: 'usr/share/doc/orvik/copyright',
-    records: 'var/lib/dpkg/**',
+    records: ['var/lib/dpkg/**'],
     install(folder: string, file: string) {
       for (const name of ['info', 'updates']) mkdirSync(join(folder, 'var/lib/dpkg', name), { recursive: true });
       writeFileSync(join(folder, 'var/lib/dpkg/status'), '');
@@ -49,7 +49,7 @@ const kinds = [
     extension: 'rpm',
     command: 'usr/bin/orvik',
     licences: 'usr/share/licenses/orvik/LICENSES.txt',
-    records: 'var/lib/rpm/**',
+    records: ['var/lib/rpm/**'],
     install: (folder: string, file: string) => run('rpm', '--root', folder, '--nodeps', '--install', file),
     remove: (folder: string) => run('rpm', '--root', folder, '--erase', 'orvik'),
   },
@@ -57,14 +57,14 @@ const kinds = [
     extension: 'tar.gz',
     command: 'orvik/orvik',
     licences: 'orvik/LICENSES.txt',
-    records: '',
+    records: [],
     install: (folder: string, file: string) => run('tar', '-xzf', file, '-C', folder),
     remove: (folder: string) => rmSync(join(folder, 'orvik'), { recursive: true }),
   },
   {
     extension: 'AppImage',
     command: 'Orvik.AppImage',
-    records: '',
+    records: [],
     install: (folder: string, file: string) => run('cp', file, join(folder, 'Orvik.AppImage')),
     remove: (folder: string) => rmSync(join(folder, 'Orvik.AppImage')),
   },
@@ -126,7 +126,7 @@ describe('the packages', { skip }, () => {
       const clean = join(folder, `${extension}-files`);
       mkdirSync(clean);
       install(clean, archive(extension));
-      const installed = globSync('**', { cwd: clean, exclude: [records] }).map((path) => join(clean, path));
+      const installed = globSync('**', { cwd: clean, exclude: records }).map((path) => join(clean, path));
       assert.deepEqual(
         installed.filter((path) => !(lstatSync(path).mode & 0o004)),
         [],
@@ -187,7 +187,7 @@ describe('the packages', { skip }, () => {
 
       remove(clean);
       assert.deepEqual(
-        globSync('**', { cwd: clean, exclude: [records], withFileTypes: true })
+        globSync('**', { cwd: clean, exclude: records, withFileTypes: true })
           .filter((entry) => !entry.isDirectory())
           .map(({ parentPath, name }) => join(parentPath, name)),
         [],
