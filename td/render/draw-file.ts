@@ -1,7 +1,6 @@
 import { open } from 'node:fs/promises';
 import { contentKind, type ContentKind, extensionOf } from './content-kind.ts';
 import type { Picture } from './picture.ts';
-import { NoFfmpeg } from './run-ffmpeg.ts';
 
 type Draw = (path: string, edge: number, ownPath: string) => Promise<Picture>;
 
@@ -36,11 +35,12 @@ async function kindOf(path: string, ownPath: string): Promise<ContentKind | unde
   }
 }
 
+/** A browser plays some of these too, where there is no ffmpeg or one that knows less. */
 const playable: readonly ContentKind[] = ['film', 'sound'];
 
 /**
- * Draws what a file shows, its longer side at most `edge` pixels; nothing for types that show nothing. What is left to a
- * browser, because there is no ffmpeg, is "playable".
+ * Draws what a file shows, its longer side at most `edge` pixels; nothing for types that show nothing. What is left for a
+ * browser to try is "playable".
  */
 export async function drawFile(file: {
   path: string;
@@ -52,7 +52,7 @@ export async function drawFile(file: {
   if (!kind) return undefined;
   const { draw } = await drawers[kind]();
   return await draw(path, edge, ownPath).catch((error: unknown) => {
-    if (error instanceof NoFfmpeg && playable.includes(kind)) return 'playable';
+    if (playable.includes(kind)) return 'playable';
     throw error;
   });
 }

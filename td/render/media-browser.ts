@@ -57,7 +57,8 @@ export class MediaBrowser {
     const program = findBrowser();
     if (!program) throw new Error('Nothing on this system can draw films and sounds.');
     const profile = mkdtempSync(join(tmpdir(), 'orvik-media-'));
-    const options = { program, profile, headless: true, mostMegabytes: this.#limits.megabytes };
+    // A film can be a list of addresses.
+    const options = { program, profile, headless: true, hosts: 'none', mostMegabytes: this.#limits.megabytes } as const;
     const browser = new BrowserProcess(options, 'about:blank', []);
     const end = (): void => {
       browser.kill();

@@ -3,13 +3,6 @@ import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
-/** The system has no ffmpeg, which many people don't need. */
-export class NoFfmpeg extends Error {
-  constructor() {
-    super('There is no ffmpeg.');
-  }
-}
-
 /** Playlists and the like could name any other file, so that ffmpeg takes nothing but these for what it is given. */
 const formats = [
   'mov,matroska,avi,flv,asf,mpeg,mpegts,mpegvideo',
@@ -23,11 +16,7 @@ export async function runFfmpeg(path: string, filter: string[], before: string[]
   const input = ['-protocol_whitelist', 'file', '-format_whitelist', formats, ...before, '-i', `file:${path}`];
   const output = ['-frames:v', '1', '-f', 'image2pipe', '-c:v', 'png', 'pipe:1'];
   const options = { encoding: 'buffer', maxBuffer: 64 * 1024 * 1024, windowsHide: true } as const;
-  const { stdout } = await run('ffmpeg', [...quiet, ...input, ...filter, ...output], options).catch(
-    (error: NodeJS.ErrnoException) => {
-      throw error.code === 'ENOENT' ? new NoFfmpeg() : error;
-    },
-  );
+  const { stdout } = await run('ffmpeg', [...quiet, ...input, ...filter, ...output], options);
   if (!stdout.length) throw new Error('ffmpeg found no picture.');
   return stdout;
 }

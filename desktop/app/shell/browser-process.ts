@@ -18,8 +18,8 @@ export interface BrowserOptions {
   display?: X11Display;
   /** The name under which the system groups the windows. */
   windowClass?: string;
-  /** The machines that pages reach besides this one. */
-  hosts?: string[];
+  /** The machines that pages reach besides this one; with "none" they don't reach this one either. */
+  hosts?: string[] | 'none';
   /** What each of its processes may take. Only Linux holds them to it. */
   mostMegabytes?: number;
   /** Keeps the timers of a window that nobody sees at their full rate. */
@@ -28,7 +28,7 @@ export interface BrowserOptions {
 
 function flags(options: BrowserOptions): string[] {
   const { profile, headless, debuggingPort, display, windowClass, hosts = [], keepTimers } = options;
-  const reached = ['localhost', '127.0.0.1', ...hosts].map((host) => `, EXCLUDE ${host}`);
+  const reached = hosts === 'none' ? [] : ['localhost', '127.0.0.1', ...hosts].map((host) => `, EXCLUDE ${host}`);
   return [
     `--user-data-dir=${profile}`,
     '--allow-file-access-from-files',
