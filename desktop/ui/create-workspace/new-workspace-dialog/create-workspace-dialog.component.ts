@@ -136,8 +136,9 @@ export class CreateWorkspaceDialogComponent {
     }
     const { xqport, xquser } = this.server();
     if (!xqport) return;
-    const known = this.consolidatedServerService.getConnectionDetails(xqport, xquser);
-    this.connectionState.set(known?.connection ?? ConnectionState.NotConnected);
+    const servers = this.consolidatedServerService;
+    const known = servers.getConnectionDetails(xqport, xquser)?.connection;
+    this.connectionState.set(known ?? (await servers.requestConnectionState(xqport, xquser)));
     const { clientName } = this.dialog.data;
     if (clientName) this.moved.set(await this.findMoved({ xqport, xquser }, clientName));
     if (this.moved()) return;
