@@ -9,7 +9,7 @@ import {
   canonicalPath,
   joinPath,
   readFileHead,
-  saveFile,
+  saveStoreFile,
   shareNews,
   tidyPath,
   type WorkdirValue,
@@ -116,7 +116,7 @@ export class WorkspacesService {
   async updateEmoji(entry: RecentWorkspace, emoji: string): Promise<void> {
     const folder = await resolveCommonDir(entry.workdir).catch(() => undefined);
     if (!folder) return;
-    await saveFile(joinPath(folder, 'icon'), emoji.trim());
+    await saveStoreFile(joinPath(folder, 'icon'), emoji.trim());
     entry.emoji.next(emoji);
     this.changed.next();
   }

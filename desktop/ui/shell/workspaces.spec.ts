@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { TestBed } from '@angular/core/testing';
 import { Subject, firstValueFrom } from 'rxjs';
@@ -56,6 +56,16 @@ it('shows one letter of an icon, whatever a workspace from elsewhere brings as o
   await workspaces.addWorkspace('Boat', boat);
   await workspaces.addWorkspace('Sail', sail);
   await vi.waitFor(async () => expect(await shown(workspaces)).toEqual(['👩🏽‍🚀 Sail', '🚀 Boat']));
+});
+
+it('writes an emoji through no link that a workspace from elsewhere brings', async () => {
+  const [boat, precious] = [makeWorkspace('boat'), join(host().boot.home, 'precious')];
+  writeFileSync(precious, 'mine');
+  symlinkSync(precious, join(boat, '.orvik/icon'));
+  const workspaces = await openWindow();
+  await workspaces.addWorkspace('Boat', boat);
+  await workspaces.updateEmoji([...workspaces.getWorkspaces().values()][0]!, '⛵');
+  expect([precious, join(boat, '.orvik/icon')].map((path) => readFileSync(path, 'utf8'))).toEqual(['mine', '⛵']);
 });
 
 it('lists workspaces with their emoji, the newest addition first', async () => {

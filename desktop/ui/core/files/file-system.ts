@@ -129,6 +129,12 @@ export function saveFile(path: string, data: string | Uint8Array): Promise<void>
   return host().call('writeFile', path, asPayload(data), 'replace');
 }
 
+/** Replaces a file of a store. Those come from anywhere: a link in its place goes, and what it leads to stays as it is. */
+export async function saveStoreFile(path: string, data: string): Promise<void> {
+  if ((await lstatTolerant(path))?.isSymbolicLink) await deleteFileForced(path);
+  await saveFile(path, data);
+}
+
 /** Writes a new file; rejects with EEXIST when something of that name is there. */
 export function createFile(path: string, data: string | Uint8Array): Promise<void> {
   return host().call('writeFile', path, asPayload(data), 'create');
