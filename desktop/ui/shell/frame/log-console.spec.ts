@@ -1,6 +1,7 @@
 import { TestBed, type ComponentFixture } from '@angular/core/testing';
 import { LoggerService } from '../../core/index.ts';
 import { click, textOf } from '../../testing/dialogs.ts';
+import { pretendLayout } from '../../testing/layout.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { LogConsoleComponent } from './log-console.component.ts';
@@ -10,6 +11,7 @@ let copied: string;
 
 beforeEach(async () => {
   copied = '';
+  pretendLayout();
   installNodeHost({
     answers: { 'get-logger-output': () => [] },
     calls: { writeClipboardText: (text) => void (copied = text) },
