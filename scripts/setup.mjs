@@ -139,7 +139,9 @@ export async function installPackages() {
   if (!missingPackages().length) return;
   const home = homedir();
   if (!canWrite(process.env.npm_config_cache ?? join(home, '.npm')))
-    fail(`Nothing can be written to your home folder, ${home}. Allow it, or set HOME to another, then try again.`);
+    fail(
+      `Nothing can be written to your home folder, ${home}. Change its permissions, or set HOME to another folder, then try again.`,
+    );
   console.log('Installing packages …');
   await installLocked(root, '--include=dev', '--include=optional');
   const missing = missingPackages();
@@ -231,7 +233,7 @@ function ensurePrograms(who, programs) {
   if (!packages.length) return;
   if (isDebian() && process.getuid?.() === 0) return installWithApt(packages);
   const what = isDebian() ? `run "sudo apt install ${packages.join(' ')}"` : `install ${packages.join(' and ')}`;
-  fail(`${who} programs that aren't here: ${what}, then try again.`);
+  fail(`${who} programs that aren't installed: ${what}, then try again.`);
 }
 
 /** What makes packages for the systems that people have; headers lie beside the folders of programs. */

@@ -94,6 +94,6 @@ export function licenceTexts({ platform, modules }: Target): string {
   }
   if (platform === 'linux') for (const part of contents['AppImage']!) addStandard(...part);
   const parts = [...owners].map(([text, names]) => `${names.join('\n')}\n\n${text.trim()}\n`);
-  const head = 'Orvik brings software of others: this is what, and under which licence.\n';
+  const head = 'Orvik includes software by others, listed here with its licences.\n';
   return [head, ...parts].join(`\n${'='.repeat(80)}\n\n`);
 }

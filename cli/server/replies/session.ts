@@ -92,5 +92,5 @@ export function trust(input: Given & { force: boolean }): ProtoCmdGenericAction 
 }
 
 export function ping(input: Given): ProtoCmdGenericAction {
-  return done(`${reachServer(settingsFor(input)).address.port} answers.`);
+  return done(`${reachServer(settingsFor(input)).address.port} is responding.`);
 }

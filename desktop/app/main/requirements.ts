@@ -28,7 +28,7 @@ function canKeepFilesIn(folder: string): boolean {
 export async function findRequirements(context: HostContext): Promise<Requirements> {
   const { orvikAppData, scriptMode } = context;
   if (!scriptMode && !canKeepFilesIn(orvikAppData)) {
-    const advice = 'Let it write there, or set HOME to another folder, then try again.';
+    const advice = 'Change its permissions, or set HOME to another folder, then try again.';
     await tellWithoutWindow(context, `${manifest.productName} can't keep its settings in ${orvikAppData}. ${advice}`);
     process.exit(2);
   }
