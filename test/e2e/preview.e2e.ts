@@ -147,7 +147,9 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await stored.filter({ hasText: 'red.png' }).click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Preview' }).click();
     await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
-    await preview.getByRole('button', { name: 'Close preview' }).click();
+    await window.keyboard.press('Escape');
+    await preview.waitFor({ state: 'detached' });
+    assert.equal(await window.locator(':focus').getAttribute('aria-label'), 'Local versions');
     await window.getByText('Red sails').click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
     await stored.filter({ hasText: 'sail.svg' }).click({ button: 'right' });

@@ -102,6 +102,12 @@ export class KeyboardKeeper {
     });
   }
 
+  /** Where the keyboard is in the page, or was before a dialog or a menu took it. */
+  findPlaceInPage(): KeyboardPlace {
+    const own = keyboardPlace();
+    return own.length && !document.activeElement!.closest(overlays) ? own : this.placeInPage;
+  }
+
   /** Does nothing while the keyboard is anywhere. */
   bringBack(): void {
     for (const place of [this.place, this.placeInPage]) returnToPlace(place);
