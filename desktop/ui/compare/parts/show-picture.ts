@@ -7,7 +7,7 @@ const SMALL_EDGE = 2048;
 /** Lets a picture that has loaded be seen. One that is too large is made smaller first, which holds nothing up. */
 export async function showPicture(image: HTMLImageElement): Promise<void> {
   const { naturalWidth: width, naturalHeight: height, src } = image;
-  if (width * height <= MOST_PIXELS) return image.classList.remove('unseen');
+  if (width * height <= MOST_PIXELS) return image.classList.remove('undrawn');
   const scale = SMALL_EDGE / Math.max(width, height);
   const [resizeWidth, resizeHeight] = [width, height].map((length) => Math.max(1, Math.round(length * scale)));
   const content = await (await fetch(src)).blob();

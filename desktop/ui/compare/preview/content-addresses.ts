@@ -19,7 +19,7 @@ export interface ShownFile {
 /** Where the page finds a picture. */
 export type PictureAddress =
   /** The window draws it. What was made for the address is freed by `release`. */
-  | { url: string; release?: () => void }
+  | { url: string; size?: PictureSize | undefined; release?: () => void }
   /** The daemon draws it, as large as it is shown, and gives up in time, which a window can't. */
   | { drawnUrl: (edge: number) => string; size?: PictureSize | undefined };
 
@@ -46,10 +46,10 @@ export class ContentAddresses {
   private async ofDrawing(file: ShownFile): Promise<PictureAddress> {
     try {
       const text = new TextDecoder().decode(await readFileHead(file.path, MOST_PLAIN_BYTES + 1));
-      const plain = plainDrawing(text);
-      if (!plain) return this.ofDrawn(file, await sizeOfDrawing(text));
+      const [plain, size] = [plainDrawing(text), await sizeOfDrawing(text).catch(() => undefined)];
+      if (!plain) return this.ofDrawn(file, size);
       const url = URL.createObjectURL(new Blob([plain], { type: 'image/svg+xml' }));
-      return { url, release: () => URL.revokeObjectURL(url) };
+      return { url, size, release: () => URL.revokeObjectURL(url) };
     } catch {
       return this.ofDrawn(file);
     }

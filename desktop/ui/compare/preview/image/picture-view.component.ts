@@ -38,7 +38,7 @@ const failed: ViewerNews = {
         [attr.crossorigin]="picture.isDrawn ? 'anonymous' : null"
         [src]="picture.url"
         [alt]="alt()"
-        [class.unseen]="!isSeen()"
+        [class.undrawn]="!isSeen()"
         [style.filter]="filter()"
         (load)="onLoad($event)"
         (error)="onError()"
@@ -62,7 +62,7 @@ const failed: ViewerNews = {
       object-fit: contain;
     }
     /* The window draws nothing of it yet, as it could turn out to be too large. */
-    img.unseen {
+    img.undrawn {
       visibility: hidden;
     }
     /* Most pictures are there at once. */
@@ -130,7 +130,7 @@ export class PictureViewComponent {
       return this.show(this.addresses.ofDrawn(this.file(), natural));
     this.state.set('shown');
     this.isSeen.set(true);
-    this.shown.emit({ element, size: isOwn ? natural : address.size });
+    this.shown.emit({ element, size: address.size ?? (isOwn ? natural : undefined) });
   }
 
   protected onError(): void {

@@ -31,13 +31,18 @@ export interface PictureSize {
   height: number;
 }
 
-/** The size that a drawing wants, in pixels. The window measures its outermost element alone, with nothing in it. */
+/** The size that a drawing wants, in pixels. */
 export async function sizeOfDrawing(text: string): Promise<PictureSize | undefined> {
   const [root] = /<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/.exec(text) ?? [];
   if (!root) return undefined;
-  const measures = root.match(/\s(?:width|height|viewBox)\s*=\s*(?:"[^"]*"|'[^']*')/g) ?? [];
+  const measures = root.match(/\s(?:width|height)\s*=\s*(?:"[^"]*"|'[^']*')/g) ?? [];
+  const [box, width, height] = /\sviewBox\s*=\s*["'][^\s,]+[\s,]+[^\s,]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(root) ?? [];
+  // Without a size a pixel is one step of its own coordinates.
+  if (box && !measures.length) return { width: Math.round(Number(width)), height: Math.round(Number(height)) };
+  // The window knows all units. It measures the outermost element alone, with nothing in it.
   const picture = new Image();
-  const empty = `<svg xmlns="http://www.w3.org/2000/svg"${measures.join('')}/>`;
+  const viewBox = box ? ` viewBox="0 0 ${width} ${height}"` : '';
+  const empty = `<svg xmlns="http://www.w3.org/2000/svg"${measures.join('')}${viewBox}/>`;
   picture.src = `data:image/svg+xml,${encodeURIComponent(empty)}`;
   await picture.decode();
   return { width: picture.naturalWidth, height: picture.naturalHeight };
