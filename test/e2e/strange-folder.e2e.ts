@@ -76,7 +76,7 @@ for (const [command, taken] of [
         await program.page.getByText('sea').first().waitFor();
         for (let tries = 0; tries < 50 && used().length < taken.length; tries++) await sleep(100);
         assert.deepEqual(used(), taken);
-        assert.equal(program.output().includes(`resources in ${cwd} are used`), taken.length > 0);
+        assert.equal(program.output().includes(`resources in ${cwd} instead`), taken.length > 0);
         // The script waits there for the program that it has started.
         assert.deepEqual(workingIn(cwd), isScript ? [program.pid] : []);
       } finally {
