@@ -13,7 +13,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { errorToMessage } from '../../../backend/index.ts';
-import { extensionOf, parentPath, SystemService, toFileUrl } from '../../../core/index.ts';
+import { extensionOf, lstatMany, parentPath, SystemService, toFileUrl } from '../../../core/index.ts';
 import { PreviewService } from '../../../thumbnails/index.ts';
 import { TakesFocusDirective } from '../takes-focus.directive.ts';
 import { type ViewerNews, ViewerNewsComponent } from '../viewer-news.component.ts';
@@ -130,6 +130,8 @@ export class ThreeViewerComponent {
     const extension = extensionOf(path);
     const content = this.contentPath();
     const near = await filesNear(path);
+    const statuses = await lstatMany(near);
+    const endless = near.filter((_, at) => statuses[at] && !statuses[at].isFile && !statuses[at].isSymbolicLink);
     if (extension === 'blend') {
       const blender = await this.systemService.getBlenderPath();
       if (!blender) return this.fail(noBlender);
@@ -142,6 +144,7 @@ export class ThreeViewerComponent {
       extension,
       folder: `${toFileUrl(parentPath(path))}/`,
       neighbours: near.map(toFileUrl),
+      endless: endless.map(toFileUrl),
       drawn: Object.fromEntries(
         near
           .filter((neighbour) => extensionOf(neighbour) === 'svg')

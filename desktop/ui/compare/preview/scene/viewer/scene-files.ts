@@ -56,13 +56,13 @@ export class SceneFiles {
 
   /** The content of a file that the scene refers to. */
   read(reference: string): ArrayBuffer | undefined {
-    const { folder, neighbours, drawn, replacements } = this.source;
+    const { folder, neighbours, endless, drawn, replacements } = this.source;
     const named = addressOfReference(reference, folder);
     const places = [replacements[reference], named, findNearby(reference, neighbours)];
     let content: ArrayBuffer | undefined;
     const contentOf = (address: string): ArrayBuffer | undefined =>
       (drawn[address] ? readWhole(drawn[address]) : undefined) ?? readWhole(address);
-    const place = places.find((address) => address && (content = contentOf(address)));
+    const place = places.find((address) => address && !endless.includes(address) && (content = contentOf(address)));
     if (isPicture(reference))
       this.assets.set(named ?? reference, {
         found: content !== undefined,

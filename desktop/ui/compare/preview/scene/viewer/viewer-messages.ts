@@ -21,6 +21,8 @@ export interface SceneSource {
   folder: string;
   /** The files near the scene, where lost references may be found again. */
   neighbours: string[];
+  /** Those of them that are pipes and the like, for which a worker would wait for ever. */
+  endless: string[];
   /** Where the daemon's pictures of those neighbours are that no worker can draw, by the addresses of the files. */
   drawn: Record<string, string>;
   /** Images that the user chose for lost ones, by the references of those. */
