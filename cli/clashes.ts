@@ -1,9 +1,9 @@
 import { folded, folderOf } from './paths.ts';
 
-/** Says which paths lead to the same file. */
+/** Gives all spellings of a path that lead to the same file the same text. */
 type Fold = (path: string) => string;
 
-/** Finds a folder that is one of these files as well; for each folder that has been looked at, the map says which one. */
+/** The file, if any, that stands where this folder or one above it should be. `known` caches the answers. */
 function fileAbove(
   folder: string,
   files: { has(path: string): boolean },
@@ -17,7 +17,7 @@ function fileAbove(
   return found;
 }
 
-/** A file in whose place others need a folder; nothing when there is none. */
+/** A path that is a file and also the folder of another file, if there is one. */
 export function findNested(paths: readonly string[], fold: Fold): string | undefined {
   const files = new Set(paths.map(fold));
   const known = new Map<string, string | undefined>();
@@ -29,8 +29,7 @@ export function findNested(paths: readonly string[], fold: Fold): string | undef
 }
 
 /**
- * Finds files that no folder can hold together, with the other one of each: one is where the other one needs a folder, or
- * both names are one.
+ * Maps each path that can't exist beside another to that other: one is the other's folder, or `fold` makes them equal.
  */
 export function findClashes(paths: Iterable<string>, fold: Fold = folded): Map<string, string> {
   const clashes = new Map<string, string>();

@@ -4,18 +4,18 @@ import { DatabaseSync, type StatementSync } from 'node:sqlite';
 
 const lockTimeout = 30_000;
 
-/** How a database says whose it is. */
+/** Tells our databases from those of other programs. */
 export interface Mark {
-  /** The application id of SQLite. */
+  /** SQLite's `application_id`. */
   id: number;
-  /** Files from before there was a mark are told by their tables. */
+  /** Older files have no id: these tables identify them. */
   tables: readonly string[];
 }
 
 /**
- * Opens a SQLite file and brings its tables up to date. `steps` only ever grows: each entry is run once for a file, in
- * order, so a file of any older version opens as well. `mode` holds for a file that this call creates. With a mark no
- * database of another program is ever written to.
+ * Opens a SQLite file and runs the migrations that it lacks. `steps` only ever grows, so files of any older version
+ * open. `mode` applies to a file that this call creates. With a `mark`, databases of other programs are never written
+ * to.
  *
  * The files keep SQLite's rollback journal: unlike the write-ahead log, it also works on network shares.
  */
@@ -50,10 +50,7 @@ function claim(db: DatabaseSync, path: string, { id, tables }: Mark): void {
   db.exec(`PRAGMA application_id = ${id}`);
 }
 
-/**
- * Runs `work` as the only writer and keeps all that it wrote, or nothing when it throws. Other processes wait; when this
- * one is killed, the lock is free at once and the file as it was. A call inside another one joins it.
- */
+/** Runs `work` in a write transaction: other writers wait, and nothing is kept when it throws. Nested calls join it. */
 export function withLock<T>(db: DatabaseSync, work: () => T): T {
   if (db.isTransaction) return work();
   try {
@@ -74,7 +71,7 @@ export function withLock<T>(db: DatabaseSync, work: () => T): T {
 
 const statements = new WeakMap<DatabaseSync, Map<string, StatementSync>>();
 
-/** A statement that is used many times in a run, and read by SQLite only once. */
+/** `db.prepare` with a cache, for statements that a run uses many times. */
 export function prepared(db: DatabaseSync, text: string): StatementSync {
   let known = statements.get(db);
   if (!known) statements.set(db, (known = new Map()));

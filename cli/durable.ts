@@ -9,7 +9,7 @@ export function syncFile(path: string): void {
   }
 }
 
-/** Makes the names in a folder durable. Windows does that by itself and can't open a folder. */
+/** Fsyncs a folder, so that new and renamed files in it survive a crash. Windows needs no such call and has none. */
 export function syncFolder(folder: string): void {
   if (process.platform === 'win32') return;
   const file = openSync(folder, 'r');
@@ -20,15 +20,14 @@ export function syncFolder(folder: string): void {
   }
 }
 
-/** Lets so much be done beside this thread. Read when the first of it begins. */
+/** Makes Node's thread pool larger than its usual 4 threads. Has no effect once the pool has been used. */
 export const widenPool = (): unknown => (process.env['UV_THREADPOOL_SIZE'] ??= '16');
 
-/** A process may not have many more files open. */
+/** Systems limit the open files of a process, often to 1,024. */
 const mostOpen = 500;
 
 /**
- * Makes many files durable, or the names in many folders, in little more time than one takes: the disk writes together
- * what waits for it together. This thread can do something else meanwhile.
+ * Fsyncs many files or folders at the same time. The disk combines them, so it takes little longer than a single one.
  */
 export async function syncAll(paths: Iterable<string>): Promise<void> {
   widenPool();
@@ -49,14 +48,14 @@ async function syncLater(path: string): Promise<void> {
   }
 }
 
-/** The same for folders. Windows keeps their names safe by itself and can't open one. */
+/** Like `syncFolder`, for many. */
 export async function syncFolders(folders: Iterable<string>): Promise<void> {
   if (process.platform !== 'win32') await syncAll(folders);
 }
 
-/** Makes everything on the disk of the folder durable at once, where the system has a command for it. */
+/** Flushes the whole file system that holds the folder. Only Linux has a command for it; false elsewhere. */
 export function syncDisk(folder: string): boolean {
-  // Loaded here, since most runs never need it and it takes long.
+  // Not imported above: it loads slowly, and most runs never get here.
   const { spawnSync } = process.getBuiltinModule('node:child_process');
   return process.platform === 'linux' && spawnSync('sync', ['-f', folder], { stdio: 'ignore' }).status === 0;
 }

@@ -27,7 +27,7 @@ export function readIfThere(path: string): string {
   }
 }
 
-/** Puts the text in place in one step, so that nobody ever reads half of it. A link stays a link, and the file as open as it was. */
+/** Writes a file by rename, so that nobody reads half of it. A symlink stays one, and the file keeps its mode. */
 export function replaceFile(path: string, text: string): void {
   const found = statSync(path, { throwIfNoEntry: false });
   const target = found ? realpathSync(path) : path;

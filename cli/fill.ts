@@ -1,4 +1,4 @@
-/** What a wire record can be given, under the names of its fields: a list field takes the whole list. */
+/** The fields of a wire record, found by its setters: `setPathsList` becomes `paths`. */
 type Values<M> = {
   [
     K in keyof M as K extends `set${infer N}List`

@@ -5,7 +5,7 @@ import { fill } from './fill.ts';
 /** A record of the wire schema. */
 export interface Message {
   serializeBinary(): Uint8Array;
-  /** The same in parts, for those that can be large. */
+  /** The same bytes in parts, for records too large for one buffer. */
   serializeParts?(): Iterable<Uint8Array>;
   toObject(): object;
 }
@@ -13,10 +13,10 @@ export interface Message {
 /** The version of the wire schema that framed replies carry. */
 const schemaVersion = 1;
 
-/** The name of a record in the schema. That of its class may have been shortened. */
+/** The name of a record in the schema. `constructor.name` may be minified. */
 export const nameOf = (message: Message): string => (message.constructor as unknown as { typeName: string }).typeName;
 
-/** A record behind a header that names it, each with its length before it. */
+/** A header that names the record, then the record; before each, its length in 4 bytes. */
 export function frame(exitcode: number, type: string, message: Message): Uint8Array[] {
   const header = fill(new ProtoHeader(), { exitcode, name: nameOf(message), schemaversion: schemaVersion, type });
   const body = [...(message.serializeParts?.() ?? [message.serializeBinary()])];

@@ -9,7 +9,7 @@ export interface Option {
 }
 type Options = Readonly<Record<string, Option>>;
 
-/** How often a value without an option name occurs. Only the last of a command may take several. */
+/** How often a positional argument occurs. Only the last of a command may take several. */
 type Count = 'one' | 'optional' | 'any' | 'some';
 type Names = Readonly<Record<string, Count>>;
 
@@ -20,7 +20,7 @@ type OptionValue<O extends Option> = O extends { many: true }
     : boolean;
 type NameValue<C extends Count> = C extends 'one' ? string : C extends 'optional' ? string | undefined : string[];
 
-/** What a command is given: its names, its options under the names they have on the command line, and the folder. */
+/** What a command gets: its positional arguments, its options under their names on the command line, and the folder. */
 export type Input<N extends Names = Names, O extends Options = Options> = {
   readonly [K in keyof N]: NameValue<N[K]>;
 } & {
@@ -82,8 +82,8 @@ export function findCommand(commands: readonly Command[], args: readonly string[
 }
 
 /**
- * Sorts an argument list. Only the command's own options count as options: any other text, also one that begins with
- * a dash, is a name. An option that takes a value takes the next text, whatever it looks like.
+ * Parses an argument list. Only the command's own options count as options: anything else is positional, since file
+ * names may begin with a dash. An option that takes a value takes the next argument, whatever it looks like.
  */
 export function parse(command: Command, args: readonly string[]): { input: Input; format: string; help: boolean } {
   const options: Options = { ...command.options, ...common };

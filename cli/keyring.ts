@@ -4,8 +4,8 @@ import type { DatabaseSync } from 'node:sqlite';
 import { applicationData } from './app-data.ts';
 import { openDatabase } from './database.ts';
 
-// What this account of the machine knows about servers. `server` is a server's own folder, so that every way to write
-// its address finds the same ticket.
+// What this user of the machine knows about servers. `server` is the folder of a server, so that every spelling of its
+// address finds the same ticket.
 const steps = [
   `CREATE TABLE known (port TEXT, user TEXT, PRIMARY KEY (port, user)) WITHOUT ROWID;
    CREATE TABLE ticket (server TEXT, user TEXT, port TEXT NOT NULL, token TEXT NOT NULL, PRIMARY KEY (server, user)) WITHOUT ROWID;
@@ -29,7 +29,7 @@ function withKeyring<T>(work: (db: DatabaseSync) => T): T {
   }
 }
 
-/** Reading makes no file where there is none. */
+/** Reads without creating the file. */
 const read = <T>(empty: T, work: (db: DatabaseSync) => T): T => (existsSync(keyringFile()) ? withKeyring(work) : empty);
 
 /** Every server and user that this account has signed in with or set a workspace up for. */

@@ -8,7 +8,7 @@ import { answer, answerFailure, report, write } from './reply.ts';
 async function readArguments(): Promise<string[]> {
   const args = process.argv.slice(2);
   if (args.length !== 1 || args[0] !== '--stdin') return args;
-  // Whoever writes the list there wants records back, and may have started this run long before.
+  // The client starts processes ahead of need and writes the arguments later: load what encodes replies meanwhile.
   await import('./frame.ts');
   try {
     const list: unknown = JSON.parse(readInput());

@@ -25,7 +25,7 @@ export function inside(root: string, path: string, from = root): string {
   return inner;
 }
 
-/** Whether a folder is the root or lies below it, whatever links lead to either. */
+/** Whether a folder is the root or lies below it, with symlinks resolved. */
 export function isWithin(root: string, folder: string): boolean {
   return !leadsOut(relative(realPath(root), realPath(folder)));
 }
@@ -33,16 +33,16 @@ export function isWithin(root: string, folder: string): boolean {
 /** Whether a relative path leaves the folder that it begins in. */
 export const leadsOut = (way: string): boolean => isAbsolute(way) || way === '..' || way.startsWith(`..${sep}`);
 
-/** The path without links, as far as it exists. */
+/** Resolves symlinks, also when the end of the path doesn't exist. */
 export function realPath(path: string): string {
   if (existsSync(path) || path === dirname(path)) return realpathSync.native(path);
   return join(realPath(dirname(path)), basename(path));
 }
 
-/** What two paths have in common that lead to the same file on some systems: neither case nor accents set them apart. */
+/** Equal for paths that differ only in case or Unicode normalisation, which some systems take for the same file. */
 export const folded = (path: string): string => path.normalize('NFC').toLowerCase();
 
-/** The same for the disks of this system. */
+/** Equal for paths that this system takes for the same file. */
 export const foldedHere = (path: string): string =>
   process.platform === 'win32' || process.platform === 'darwin' ? folded(path) : path;
 

@@ -3,15 +3,15 @@ import type { Failure } from './failure.ts';
 import type { Message } from './frame.ts';
 
 /**
- * What a command answers: a record of the wire schema, a text, or a plain body for those who ask for JSON. Beside that
- * there may be a record with the same, for all others.
+ * What a command answers: a record of the wire schema, a text, or a plain `body` for JSON. `record` then makes the
+ * record for callers that ask for the binary format.
  */
 export type Reply = Message | string | { body: object; record?(): Promise<Message> };
 
-/** Tells of a long run, while it runs, to those who asked for a stream of lines. */
+/** Reports progress, to callers that asked for a stream of JSON lines. */
 export type Report = (step: { currentFile: string; progress?: number } | { label: string }) => void;
 
-/** Writes the whole text, however slowly the other end reads. */
+/** Writes everything before it returns, also to a non-blocking pipe that is full (EAGAIN). */
 export function write(data: string | Uint8Array): void {
   let rest = typeof data === 'string' ? Buffer.from(data) : data;
   while (rest.length) {
@@ -26,17 +26,17 @@ export function write(data: string | Uint8Array): void {
   }
 }
 
-/** What a terminal obeys, or reads backwards. Lines may end, and tabs may part. */
+/** Control characters and overrides of the text direction, with which a file name could forge terminal output. */
 const obeyed = /(?![\n\t])\p{Cc}|[\u202A-\u202E\u2066-\u2069]/gu;
 
-/** Names come from others, so people see such characters by their numbers. Programs get the text as it is. */
+/** Escapes such characters on a terminal; a pipe gets the text as it is. */
 function say(text: string): void {
   const isSeen = process.getBuiltinModule('node:tty').isatty(1);
   const number = (sign: string): string => sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0');
   write(isSeen ? text.replace(obeyed, (sign) => `[U+${number(sign)}]`) : text);
 }
 
-/** Loaded here, since a text needs no records. */
+/** Imported on demand: plain text does without the wire schema. */
 const framing = (): Promise<typeof import('./frame.ts')> => import('./frame.ts');
 
 async function send(message: Message): Promise<void> {

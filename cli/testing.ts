@@ -61,7 +61,7 @@ function withOptions(args: string[], ...options: string[]): string[] {
   return split < 0 ? [...args, ...options] : args.toSpliced(split, 0, ...options);
 }
 
-/** A user whom the rights of files stop; nothing when they stop whoever runs this. */
+/** The user "nobody" when tests run as root, whom no file permissions stop. */
 const ordinaryUser = process.getuid?.() === 0 ? 65534 : undefined;
 
 /** The same with further environment variables, or as another user. */
@@ -127,7 +127,7 @@ export class Workspace {
     this.root = root;
   }
 
-  /** One whose commands are run by somebody whom the rights of files stop. */
+  /** One whose commands don't run as root, for tests of file permissions. */
   static makeOrdinary(): Promise<Workspace> {
     const root = mkdtempSync(join(tmpdir(), 'orvik-'));
     if (ordinaryUser !== undefined) chownSync(root, ordinaryUser, ordinaryUser);
@@ -280,7 +280,7 @@ export function assertTaken(args: readonly string[]): void {
 /** How long each test goes on that kills, damages or does things at random; `npm run torture` asks for more. */
 export const survivalTime = 1000 * Number(process.env['ORVIK_SURVIVAL_SECONDS'] ?? 12);
 
-/** Lets everything that is left to chance come again with the same seed, which is returned. */
+/** Makes `Math.random` repeatable: the same seed gives the same numbers. Returns the seed. */
 export function seedChance(seed = Number(process.env['ORVIK_SEED'] ?? Date.now() % 2 ** 31)): number {
   let state = seed;
   Math.random = () => {
@@ -294,20 +294,17 @@ export function seedChance(seed = Number(process.env['ORVIK_SEED'] ?? Date.now()
 
 export const pick = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 
-/** Runs commands, each in a process of its own, and kills most of them at some moment. */
+/** Runs commands, each in a process of its own, and kills most of them at a random moment. */
 export class Killer {
   private readonly env: NodeJS.ProcessEnv;
-  /** How long a run takes here, about: the first one may end by itself. */
+  /** How long a run takes, measured on the first one, which isn't killed. */
   private usual = 0;
 
   constructor(env: NodeJS.ProcessEnv = {}) {
     this.env = { ...process.env, ...env };
   }
 
-  /**
-   * Returns the answer of a run that was faster than its end, and successful. The end comes at any time, or as soon as
-   * `isTime` says so.
-   */
+  /** Kills the run at a random time, or as soon as `isTime` says so. Returns its answer if it had succeeded by then. */
   async run(
     workspace: Pick<Workspace, 'root'>,
     args: readonly string[],

@@ -2,12 +2,10 @@ import { isUtf8 } from 'node:buffer';
 import { readFileSync, statSync } from 'node:fs';
 import { diff3Merge } from 'node-diff3';
 
-/** Larger texts are not looked into. */
+/** Larger files count as binary. */
 const largestText = 5 * 1024 * 1024;
 
-/**
- * Between two anchors more lines than this are not compared: the time grows with the cube of lines that are alike.
- */
+/** diff3 takes cubic time on repeated lines: a longer stretch that both sides changed counts as a conflict. */
 const longestStretch = 400;
 
 type Place = [mine: number, base: number, other: number];
@@ -52,7 +50,7 @@ function mergeStretch([mine, base, other]: [string[], string[], string[]]): stri
   return parts.some((part) => part.conflict) ? undefined : parts.flatMap((part) => part.ok ?? []);
 }
 
-/** Lines that each text has exactly once, as far as they come in the same order everywhere. */
+/** Lines that occur exactly once in each text, and in the same order: between them, stretches merge independently. */
 function anchors(texts: [string[], string[], string[]]): Place[] {
   const [mine, base, other] = texts.map(singles) as [Map<string, number>, Map<string, number>, Map<string, number>];
   const common: Place[] = [];
@@ -72,9 +70,9 @@ function singles(lines: readonly string[]): Map<string, number> {
   return places;
 }
 
-/** The longest selection in which the place on one side always grows. */
+/** The longest increasing subsequence, by the place on one side. */
 function longestRise(places: readonly Place[], side: 0 | 2): Place[] {
-  /** For each length the place that a selection of that length can end with lowest, and what comes before each. */
+  /** For each length, the lowest end of a subsequence that long; `before` links each place to the one before it. */
   const ends: number[] = [];
   const before: number[] = [];
   places.forEach((place, i) => {

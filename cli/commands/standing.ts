@@ -2,13 +2,17 @@ import { findUpwards } from '../files.ts';
 import { absolute } from '../paths.ts';
 import { configName, type Given } from '../settings.ts';
 
-/** Where a folder has a server, lets the versions and the server hear of each other. Most have none: then no more is loaded. */
+/**
+ * Makes the versions of a folder and its server agree about its files. Without a server, none of that code is loaded.
+ */
 export async function meetServer(input: Given): Promise<void> {
   if (findUpwards(absolute(input.workdir), configName(input)))
     await (await import('../exchange/standing.ts')).meetServer(input);
 }
 
-/** Wraps a command that brings versions into the folder. The server has to know before and afterwards what lies there. */
+/**
+ * Wraps a command that replaces files by those of a version: the server has to know what lies there, before and after.
+ */
 export const placing =
   <I extends Given, R>(run: (input: I) => Promise<R>) =>
   async (input: I): Promise<R> => {

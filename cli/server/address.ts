@@ -4,19 +4,21 @@ import { applicationData } from '../app-data.ts';
 export interface Address {
   /** As it was written. */
   port: string;
-  /** The folder that is the server. */
+  /** Where the server keeps everything: it has no process of its own. */
   folder: string;
   /** Reached through "ssl:", so its identity has to be trusted first. */
   secure: boolean;
-  /** Whether this machine's own name leads there, and not a folder that anybody's settings may name. */
+  /** Given as localhost, not as a folder: the settings of any downloaded workspace can name a folder. */
   local: boolean;
-  /** The one server that the first sign-in makes. A mistyped port makes none. */
+  /** On the default port: only there the first sign-in creates a server, so that a mistyped port doesn't. */
   first: boolean;
 }
 
 const defaultPort = 1666;
 
-/** Reads `localhost:PORT` or an absolute folder, with or without a leading `ssl:`; anything else is out of reach. */
+/**
+ * Parses `localhost:PORT` or an absolute folder, with or without a leading `ssl:`; other addresses aren't supported.
+ */
 export function parseAddress(port: string): Address | undefined {
   const [, ssl, rest] = /^(ssl:)?(.*)$/is.exec(port.trim())!;
   const secure = ssl !== undefined;

@@ -2,12 +2,12 @@ import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'nod
 import { leadsOut, realPath } from '../paths.ts';
 import type { View } from './view.ts';
 
-/** A client workspace as seen from the folder that a command was given: names paths in the way of whoever asked. */
+/** Translates paths of a client workspace to and from those of the caller, who may reach it through symlinks. */
 export class ClientPaths {
-  /** The root, reached in the same way as the folder. */
+  /** The root, through the caller's symlinks. */
   readonly root: string;
   private readonly realRoot: string;
-  /** The way from the root to the folder. */
+  /** The path from the root to the caller's folder. */
   private readonly way: string;
   private readonly view: View;
 
@@ -23,7 +23,7 @@ export class ClientPaths {
     return join(this.root, local);
   }
 
-  /** From the folder, with "/" between the names. */
+  /** Relative to the caller's folder, with "/" on every system. */
   relative(local: string): string {
     const path = this.way ? relative(this.way, local) : local;
     return sep === '/' ? path : path.split(sep).join('/');
@@ -47,7 +47,7 @@ export class ClientPaths {
   private findDepot(path: string): string | undefined {
     const file = this.view.toLocal(path);
     if (file !== undefined) return file;
-    // The folder that the view begins with is no file of it, but has some.
+    // The view doesn't map its own top folder, only files in it.
     const inner = this.view.toLocal(`${path}/x`);
     return inner?.replace(/\/?x$/, '');
   }

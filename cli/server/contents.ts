@@ -19,12 +19,12 @@ import { Failure } from '../failure.ts';
 import { syncDisk, syncFile, syncFolder } from '../durable.ts';
 import type { Server } from './db.ts';
 
-// The contents of all revisions and shelves, each once and under its SHA-256, as plain files that nobody changes. They lie
-// in few folders, since each that gets new names costs a wait for the disk.
+// The contents of all revisions and shelves: read-only files, each named by its SHA-256. They lie in few folders, since
+// every folder with new files costs an fsync.
 
 const readOnly = 0o400;
 const pieceSize = 4 * 1024 * 1024;
-/** Above this number of files one sync of the whole disk is faster than one for each. */
+/** Above this number of files, flushing the whole file system is faster than an fsync of each. */
 const fewFiles = 100;
 
 export const contentPath = ({ address }: Server, hash: string): string =>
@@ -34,11 +34,11 @@ let count = 0;
 const temporaryName = (path: string): string =>
   `${path}.${process.pid}-${Math.random().toString(36).slice(2)}-${count++}`;
 
-/** Contents on their way to the server. After `settle` they are safe on the disk, and a transaction may name them. */
+/** Adds contents to the server. Only after `settle` are they durable, so that a transaction may refer to them. */
 export class ContentWriter {
   private readonly server: Server;
   private readonly folders = new Set<string>();
-  /** Copies that have to reach the disk before they get their names, by these. */
+  /** Temporary copies by their final paths: they are fsynced before the rename. */
   private readonly waiting = new Map<string, string>();
   private readonly piece = Buffer.allocUnsafe(pieceSize);
 
@@ -47,12 +47,12 @@ export class ContentWriter {
   }
 
   /**
-   * Takes over a content from a file that nobody changes either, such as one of a version store. Where the disk can, both
-   * share their room. Answers false when the server has it already; that copy may have been damaged since.
+   * Adds a content by a hard link to a file that nobody changes, such as one of a version store. Returns false when the
+   * server has the content already, without checking that copy for damage.
    */
   share(hash: string, from: string): boolean {
     const path = contentPath(this.server, hash);
-    // A store comes from anywhere, and a link in it could bring a file that nobody wants to share.
+    // A store may come from somebody else, and a symlink in it would publish any file of this user.
     if (!lstatSync(from).isFile()) throw new Failure('refused', `${from} isn't a file, so none of it is shared.`);
     this.prepare(path);
     try {
@@ -60,13 +60,13 @@ export class ContentWriter {
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
       if (code === 'EEXIST') return false;
-      // Another disk, or one on which a file has one name only.
+      // Another disk, or a file system without hard links.
       this.replace(hash, from);
     }
     return true;
   }
 
-  /** Puts a good copy of a content in the place of whatever the server has. */
+  /** Replaces a content that is missing or damaged. */
   replace(hash: string, from: string): void {
     const path = contentPath(this.server, hash);
     this.prepare(path);
@@ -76,7 +76,7 @@ export class ContentWriter {
     renameSync(temporary, path);
   }
 
-  /** Copies a file that may change, and says what was read. The content has its name once everything is settled. */
+  /** Copies a file that may change meanwhile, and returns what was read. The copy gets its name in `settle`. */
   copy(from: string): { hash: string; size: number } {
     const incoming = temporaryName(join(this.server.address.folder, 'objects', 'new'));
     mkdirSync(dirname(incoming), { recursive: true });
@@ -107,7 +107,7 @@ export class ContentWriter {
     }
   }
 
-  /** Adds a content that is at hand, such as the target of a link. */
+  /** Adds a content from memory, such as the target of a symlink. */
   put(content: Uint8Array): { hash: string; size: number } {
     const hash = createHash('sha256').update(content).digest('hex');
     const path = contentPath(this.server, hash);

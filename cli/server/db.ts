@@ -6,7 +6,7 @@ import { openDatabase, withLock } from '../database.ts';
 import type { Address } from './address.ts';
 import { serverTables } from './tables.ts';
 
-// A server is a folder: no process and no port. Each run opens the file, and SQLite keeps the runs apart.
+// A server is a folder, without a process or a port: each command opens its database, and SQLite's locks do the rest.
 
 export interface Server {
   address: Address;
@@ -34,7 +34,7 @@ export function openServer(address: Address): Server | undefined {
   return server;
 }
 
-/** Opens the server at an address, made first where there is none, and furnishes it in the same step. */
+/** Opens the server at an address, or creates one. `furnish` runs in the same transaction. */
 export function makeServer(address: Address, furnish: (server: Server, isNew: boolean) => void): Server {
   const db = openDatabase(fileOf(address), serverTables, 0o600, mark);
   return withLock(db, () => {

@@ -24,7 +24,7 @@ export function putDepot(server: Server, name: string, type: DepotType): void {
 
 const isDepotName = (name: string): boolean => /^[^\s/\\\p{Cc}]+$/u.test(name) && !/^\.+$|\.\.\./.test(name);
 
-// Depot paths give these four characters a meaning of their own, so a name spells them out.
+// These four characters have a meaning in depot paths, so names escape them.
 const marks = { '%': '%25', '#': '%23', '@': '%40', '*': '%2A' } as const;
 
 export const encodeName = (name: string): string =>

@@ -3,12 +3,12 @@ import { dirname } from 'node:path';
 import type { Site } from './site.ts';
 
 /**
- * What lies on disk where a client workspace has a file. Folders count as nothing, and so does all behind a link: that
- * belongs elsewhere.
+ * The stats of a file of a client workspace. Nothing for a folder, nor below a symlink, which leads out of the
+ * workspace.
  */
 export const fileOnDisk = (site: Site, local: string): Stats | undefined => fileFinder(site)(local);
 
-/** Looks at many files, and at each of their folders once. */
+/** The same for many files, with one lstat for each of their folders. */
 export function fileFinder({ paths }: Site): (local: string) => Stats | undefined {
   const look = (local: string): Stats | undefined => lstatSync(paths.absolute(local), { throwIfNoEntry: false });
   const folders = new Map([['.', true]]);

@@ -40,7 +40,7 @@ export class Fields {
     return this.read<string[]>(key, [], isTexts, 'a list of strings');
   }
 
-  /** Names and texts of the person's own choosing. */
+  /** An object with any keys, as pairs of key and text. */
   entries(key: string): [string, string][] {
     const inner = new Fields(this.path(key), this.values[key] ?? {});
     return Object.keys(inner.values).map((name) => [name, inner.text(name)]);

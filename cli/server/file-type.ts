@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { closeSync, openSync, readlinkSync, readSync, type Stats } from 'node:fs';
 import type { Server } from './db.ts';
 
-// A type is a word for the content, and after a "+" letters for more: x can be run, l is open for one person at a time.
+// Types such as "text" or "binary+xl": x stands for executable, l for a file that only one person can open at a time.
 
 const sample = Buffer.allocUnsafe(65_536);
 
@@ -17,7 +17,7 @@ export const isLink = (type: string): boolean => type.startsWith('symlink');
 export const isExecutable = (type: string): boolean => /\+.*x/.test(type);
 export const isExclusive = (type: string): boolean => /\+.*l/.test(type);
 
-/** Whether a file begins as text does: in UTF-8, and without the zeros that other data has. */
+/** Whether the start of a file is UTF-8 without zero bytes. */
 function isText(path: string): boolean {
   const file = openSync(path, 'r');
   try {
@@ -30,7 +30,7 @@ function isText(path: string): boolean {
   }
 }
 
-/** The target of a link, as the content that is kept for it. */
+/** The content of a symlink is its target. */
 export const linkContent = (path: string): Buffer => readlinkSync(path, 'buffer');
 
 /** Says of depot paths whether the server lets only one person at a time open them. */

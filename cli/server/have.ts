@@ -26,7 +26,7 @@ export function hadAt({ db }: Server, client: string, locals: Iterable<string>):
   return [...locals].flatMap((local) => (query.get(client, local) as Had | undefined) ?? []);
 }
 
-/** All that a client workspace has at a path and below it, by the place where it lies. */
+/** All that a client workspace has at a path and below it, by local path. */
 export function hadBelow(server: Server, client: string, local: string): Map<string, Had> {
   const below = local ? 'AND local >= ? AND local < ?' : '';
   const query = prepared(server.db, `${select} WHERE client = ? ${below}`);

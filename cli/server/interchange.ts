@@ -1,9 +1,9 @@
 import type { Revision } from './revisions.ts';
 
-/** A revision of a file, as far as it matters to what travels between streams. */
+/** What merges between streams compare of a revision. */
 type Step = Pick<Revision, 'rev' | 'type' | 'hash'>;
 
-/** Revisions of a file that a submit has taken over from the same file of another stream. */
+/** A submitted merge or copy of a file from one stream to the other. */
 export interface Integration {
   /** Whether it went from the giving to the taking side. */
   forth: boolean;
@@ -11,7 +11,7 @@ export interface Integration {
   from: number;
   /** The revision that took it over. */
   to: number;
-  /** Whether that revision held nothing new beside what came with it. */
+  /** Whether that revision has only what was taken over, without edits of its own. */
   pure: boolean;
 }
 
@@ -25,7 +25,7 @@ export interface Pair<S extends Step = Revision> {
 /** Names a content and the kind of file; empty for no file. */
 const contentOf = (step: Step | undefined): string => (step?.hash ? `${step.type} ${step.hash}` : '');
 
-/** The revision of either side that the other one has taken in last: what both have changed since. */
+/** The base of a three-way merge: the last revision that either side took over from the other. */
 export function baseOf<S extends Step>({ giving, taking, integrations }: Pair<S>): S | undefined {
   const last = integrations.at(-1);
   return last && (last.forth ? giving : taking).find(({ rev }) => rev === last.from);
@@ -36,8 +36,8 @@ export const isUntouched = <S extends Step>(pair: Pair<S>): boolean =>
   contentOf(pair.taking.at(-1)) === contentOf(baseOf(pair));
 
 /**
- * The revisions of the giving side that the taking one has yet to see. What only came from there doesn't count: else
- * each merge would call for a copy back, and that one for a merge.
+ * The revisions of the giving side that the taking side lacks. Those that only brought over changes of the taking side
+ * don't count: else each merge would call for a copy back, and that one for a merge.
  */
 export function waitingIn<S extends Step>(pair: Pair<S>): S[] {
   const { giving, taking, integrations } = pair;

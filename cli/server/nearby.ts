@@ -7,10 +7,10 @@ import { headsOf, isDeleted } from './revisions.ts';
 import type { ClientSession } from './session.ts';
 import type { Site } from './site.ts';
 
-// A server may have very many files below a folder, while somebody looks at the few directly in it. These are found by
-// leaps: from one name in the folder to the next, over all that lies below the first.
+// Lists what is directly in a folder without reading the many files that may lie deeper: after each name found, the
+// next query skips everything below it.
 
-/** The order of texts here is that of their bytes, in which "0" follows "/". */
+/** Sorts after every path below the folder: SQLite compares bytes, and "0" follows "/". */
 const afterFolder = (path: string): string => `${path}0`;
 
 /** The names directly in a folder, with a "/" at the end of those that are folders. `next` finds the first path from another one on. */
@@ -65,7 +65,7 @@ export function foldersIn(site: Site, place: string): string[] {
     .sort();
 }
 
-/** So many files at some places: those at the places and directly in them first, then others below. */
+/** At most `limit` files at some places: those at the places and directly in them first, then others below. */
 export function filesNear(site: Site, places: readonly string[], limit: number): ServerFile[] {
   const { server, client, view } = site;
   const open = openFiles(server, client.name);

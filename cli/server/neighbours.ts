@@ -13,7 +13,9 @@ interface Files {
   below(folder: string): Iterable<string>;
 }
 
-/** The files that may not be able to lie beside some paths: all that have a name on the way there, or below. */
+/**
+ * The files that may clash with some paths, by the same name in another case, or by a file where a folder is needed.
+ */
 function neighboursOf(paths: readonly string[], files: Files): Set<string> {
   const found = new Set<string>();
   const listings = new Map<string, Map<string, string[]>>();
@@ -36,7 +38,7 @@ function neighboursOf(paths: readonly string[], files: Files): Set<string> {
   return found;
 }
 
-/** What a client workspace has that new files may not be able to lie beside. */
+/** The files of a client workspace that may clash with new ones. */
 export function neighboursHere(session: ClientSession, locals: readonly string[]): Set<string> {
   const next = leaps(session, 'have');
   return neighboursOf(locals, {
@@ -46,8 +48,8 @@ export function neighboursHere(session: ClientSession, locals: readonly string[]
 }
 
 /**
- * Refuses new files that can't lie beside others of the server, or beside each other: a workspace could not have both.
- * Files that go at the same time make room.
+ * Refuses new files that clash with others on the server or with each other, since no workspace could hold both. Files
+ * deleted by the same submit don't count.
  */
 export function checkNeighbours(session: ClientSession, files: readonly { path: string; action: string }[]): void {
   const { server } = session;

@@ -4,8 +4,8 @@ import { addRevision, type Revision } from './revisions.ts';
 import { findStream, type Stream } from './streams.ts';
 import { trafficBetween } from './traffic.ts';
 
-// A sparse stream takes from its parent only what somebody works on there. All else follows the parent up to a changelist,
-// which a line among the paths of the stream names. A merge moves that line, and a submit makes it count.
+// A sparse stream has only the files that were changed in it. For all others it shows its parent as of a changelist,
+// which the line "follow @N" among its paths names. A merge changes that line, and a submit puts it into effect.
 
 /** Changes to a stream itself that wait in a changelist. */
 export interface OpenStream {
@@ -44,7 +44,7 @@ export const following = (paths: readonly string[], change: number): string[] =>
   `follow @${change}`,
 ];
 
-/** Makes the open changes of a stream count, as a part of a submitted changelist. */
+/** Puts the open changes of a stream into effect, as a part of a submitted changelist. */
 export function submitStream(server: Server, open: OpenStream, change: number, time: number): void {
   const update = server.db.prepare('UPDATE stream SET paths = ?, updated = ? WHERE path = ?');
   update.run(open.paths.join('\n'), time, open.stream);

@@ -50,7 +50,7 @@ export class Opener {
     return this.open({ path, type, rev: 0, action: source ? 'move/add' : 'add', source }, name);
   }
 
-  /** An open file that somebody has taken off the disk is to be deleted. Of a new one nothing is left. */
+  /** For an open file that is gone from disk: opens it for delete, or closes it if the server never had it. */
   giveUp(file: OpenFile, had: Had | undefined): void {
     const { server, client } = this.site;
     if (!had) return closeFile(server, client.name, file.path);

@@ -33,7 +33,7 @@ type Row = [
   time: number,
 ];
 
-/** Asks for the columns of many revisions. Read as lists they take half the room, and half the time, of what SQLite makes. */
+/** Runs a query for many revisions. Rows as arrays take half the time and memory of rows as objects. */
 export function allRevisions(query: StatementSync, ...values: SQLInputValue[]): Revision[] {
   query.setReturnArrays(true);
   const rows = query.all(...values) as unknown as Row[];
@@ -93,7 +93,7 @@ export function findRevisionAt({ db }: Server, path: string, text: string): Revi
 /** The condition for the paths of a range, and its values. */
 export function within({ path, below }: DepotRange): { where: string; values: string[] } {
   if (!below) return { where: 'path = ?', values: [path] };
-  // Below a folder is whatever stands between its "/" and the character that follows it.
+  // Everything that begins with the folder and "/": the next character is "0".
   return { where: 'path >= ? AND path < ?', values: [path, `${path.slice(0, -1)}0`] };
 }
 

@@ -21,7 +21,7 @@ export interface ClientSession extends Session {
   client: Client;
 }
 
-// Each of these asks for a little more than the one before it, so that what is wrong first is told first.
+// Each of these checks a little more than the one before, so that people hear first of what they have to mend first.
 
 export function addressOf(settings: Settings): Address {
   const address = parseAddress(settings.port);

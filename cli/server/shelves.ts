@@ -35,7 +35,9 @@ export function putShelved({ db }: Server, file: ShelvedFile): void {
   insert.run(change, path, action, type, rev, source, hash, size);
 }
 
-/** Under this name a shelf keeps what its files have taken in from others: no client workspace can be called so. */
+/**
+ * Takes the place of a client workspace in the table of merges, where a shelf has some. No workspace name has an "@".
+ */
 export const keeperOf = (change: number): string => `@${change}`;
 
 export function dropShelf({ db }: Server, change: number): void {

@@ -4,7 +4,7 @@ import { ClientPaths } from './client-paths.ts';
 import { inClient, type ClientSession } from './session.ts';
 import { viewOf, type View } from './view.ts';
 
-/** A client workspace that somebody works in, with the way there from the folder that the command was given. */
+/** The client workspace of a command, with its view and the way in which the caller names paths. */
 export interface Site extends ClientSession {
   view: View;
   paths: ClientPaths;

@@ -38,12 +38,12 @@ export function listStreams(server: Server, { depot = '', parent = '' }: StreamF
   return query.all(depot, decodeName(depot), parent).map(fromRow);
 }
 
-/** So many streams of a list: those that one of them is tied to most closely, through parents and children. */
+/** At most `limit` streams of a list: the nearest to `start` in the tree of parents and children. */
 export function nearestStreams(streams: readonly Stream[], start: string, limit: number): Stream[] {
   const children = Map.groupBy(streams, ({ parent }) => parent);
   const byPath = new Map(streams.map((stream) => [stream.path, stream]));
   const near = new Set([byPath.get(start)].filter((stream) => stream !== undefined));
-  // The set grows while it is walked through.
+  // Breadth-first: a Set also iterates what is added meanwhile.
   for (const { path, parent } of near)
     for (const next of [byPath.get(parent), ...(children.get(path) ?? [])]) if (next) near.add(next);
   const kept = new Set([...new Set([...near, ...streams])].slice(0, limit));

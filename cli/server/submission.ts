@@ -22,7 +22,7 @@ export function checkLocks({ server, client }: ClientSession, files: readonly Pi
   if (file) throw new Failure('submitLocked', `${file.path} is locked by ${String(holders.get(file.path))}.`);
 }
 
-/** Whether the newest revision is as the one that a file was opened at: somebody has submitted it without a change. */
+/** Whether the newest revision equals the one that a file was opened at: others have submitted it unchanged. */
 function isAsBefore(server: Server, { path, rev }: OpenFile, head: Revision): boolean {
   const before = rev ? findRevision(server, path, rev) : undefined;
   return !!before && !isDeleted(before) && !isDeleted(head) && before.hash === head.hash && before.type === head.type;

@@ -21,7 +21,7 @@ export interface SyncPlan {
   /** The changelist that it leads to. */
   change: number;
   steps: SyncStep[];
-  /** Files that no folder can hold together, with the other one of each. They are left as they are. */
+  /** Files that can't exist beside each other, each with the one it clashes with. They are left as they are. */
   clashes: ReadonlyMap<string, string>;
 }
 
@@ -54,7 +54,7 @@ export function changeFor(site: Site, text: string | undefined): number {
 export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   const { server, client } = site;
   const change = wanted.change ?? newest(site);
-  // Whatever was submitted since the last sync is all that can have to change.
+  // After a complete sync, only files submitted since can differ.
   const isNext = !wanted.places && !wanted.force && client.complete > 0 && change >= client.complete;
   const targets = isNext ? newerFiles(site, client.complete, change) : targetFiles(site, wanted, change);
   const had = new Map<string, Had>();
@@ -68,8 +68,8 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   for (const local of new Set([...targets.keys(), ...had.keys()])) {
     const [now, target] = [had.get(local), targets.get(local)];
     const to = target && !isDeleted(target) ? target : undefined;
-    // Where the view places a file is safe already.
     if (clashes.has(local)) continue;
+    // Targets come from the view, which yields safe paths only.
     if ((!to && !now) || (!target && !isSafePath(local))) continue;
     if (!wanted.force && to && now?.path === to.path && now.rev === to.rev) continue;
     steps.push({ local, had: now, to });
@@ -77,7 +77,7 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   return { change, clashes, steps: steps.sort((a, b) => (a.local < b.local ? -1 : 1)) };
 }
 
-/** Files of which the workspace could only have one. Where it looks at some of them, the others are those that it has. */
+/** Files that can't exist beside each other. A partial sync is also compared with what the workspace has. */
 function clashesIn(
   site: Site,
   targets: ReadonlyMap<string, Revision | undefined>,

@@ -72,6 +72,6 @@ export const serverTables = [
   // What the default changelist is described with.
   "ALTER TABLE client ADD COLUMN desc TEXT NOT NULL DEFAULT '';",
 
-  // What was told last of the versions that lie in a client workspace. Empty as long as nobody has said anything.
+  // Which version and which files the workspace had when its versions and the server last agreed; empty before that.
   "ALTER TABLE client ADD COLUMN stand TEXT NOT NULL DEFAULT '';",
 ] as const;

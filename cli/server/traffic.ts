@@ -11,7 +11,9 @@ export interface Traffic extends Pair {
   to: string;
 }
 
-/** The files of a stream that another one has in another way, or not at all. Those that only the other one has are none. */
+/**
+ * The files of one stream that differ in the other or are missing there. Files that only the other one has don't count.
+ */
 export function* trafficBetween(server: Server, giving: Stream, taking: Stream): Generator<Traffic> {
   const [source, target] = [`${giving.path}/`, `${taking.path}/`];
   const [here, there] = [viewOfStream(server, giving), viewOfStream(server, taking)];
@@ -22,7 +24,7 @@ export function* trafficBetween(server: Server, giving: Stream, taking: Stream):
          (SELECT iif(hash = '', '', type || hash) FROM revision WHERE path = ?3 || name ORDER BY rev DESC LIMIT 1), '')`,
   );
   const names = differing.all(source, `${giving.path}0`, target).map((row) => row['name'] as string);
-  // Whoever only wants to know whether there is something has seen enough after a few.
+  // Small batches first, for callers that stop at the first result.
   for (let at = 0, count = 16; at < names.length; at += count, count = Math.min(count * 2, 4096)) {
     const pairs = names
       .slice(at, at + count)

@@ -64,7 +64,7 @@ export function signIn(server: Server, name: string, password: string): { token:
   return { token, expires };
 }
 
-/** The user whom a ticket stands for, and until when, while it is good. */
+/** The user of a valid ticket, and when it expires. */
 export function holderOf(server: Server, token: string): { user: string; expires: number } | undefined {
   const query = server.db.prepare('SELECT user, expires FROM ticket WHERE hash = ? AND expires > ?');
   return query.get(hashToken(token), Date.now()) as { user: string; expires: number } | undefined;

@@ -79,7 +79,7 @@ export function viewOf(server: Server, client: Client): View {
   return viewOfStream(server, findStream(server, client.stream));
 }
 
-/** The view of every client workspace on a stream. */
+/** The view that all client workspaces of a stream share. */
 export const viewOfStream = (server: Server, stream: Stream): View => new View(linesOf(server, stream));
 
 function linesOf(server: Server, stream: Stream): ViewLine[] {
@@ -98,7 +98,7 @@ function linesOf(server: Server, stream: Stream): ViewLine[] {
 const withoutDots = (path: string): string => path.replace(/\.\.\.$/, '');
 
 /**
- * Names that lead elsewhere or are none. And no server may place anything in the store of a workspace, nor the settings
+ * Names that are empty or lead out of the folder. Nor may a server write into the version store, or into the settings
  * that say which server to trust.
  */
 const unsafe = /[\0\\\ufffd]|(?:^|\/)(?:\.{0,2}|\.orvik|\.xqconfig)(?:\/|$)/iu;

@@ -62,11 +62,13 @@ export function updatePassword(
   return 'The password has been changed.\n';
 }
 
-/** The settings of a folder may name a server that lies where others can read it, and that nobody here has set up. */
+/**
+ * A downloaded workspace may name a server in a folder that others can read: passwords go only to servers known here.
+ */
 function checkKeeper({ address: { local, folder, port } }: Server): void {
   const isKnown = (): boolean => knownPairs().some((pair) => parseAddress(pair.port)?.folder === folder);
   if (!local && !hasMade(folder) && !isKnown())
-    throw new Failure('refused', `You have never used ${port}, so there is no password to remove.`);
+    throw new Failure('refused', `You have never used ${port}, so no password is sent there.`);
 }
 
 export function describeTicket(input: Given): ProtoXQTicketResponse {
