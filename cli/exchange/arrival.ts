@@ -11,20 +11,20 @@ import { follow, isEdited, layFoundation, renewFoundation, rootOf, Trees, type L
 import { textOf, type Work } from './work.ts';
 
 export interface Arriving {
-  /** What becomes of the versions: one more on top, another one below all, or the same ones. */
+  /** Whether the sync adds a version on top, shows its files in the first version, or adds none. */
   versions: 'stack' | 'rebase' | 'same';
   /** The changelist that the sync leads to. */
   change: number;
-  /** All files that the server gives anew, or takes away. */
+  /** All files that the sync adds, replaces or deletes. */
   coming: readonly Edit[];
-  /** Those of them that stay as they are on disk, with their contents. */
+  /** Those of them that somebody chose to keep as they are on disk, with the hashes of their contents. */
   kept: ReadonlyMap<string, string>;
   isTracked(edit: Edit): boolean;
 }
 
 /**
- * Prepares the versions for what comes from the server. The folder always stands on the current version: where that one has
- * changed a file itself, and the file is replaced, what came becomes a version on top.
+ * Prepares what a sync does to the versions. When it replaces a file that the current version has changed, the new
+ * files become a version on top, since the folder always shows the current version.
  */
 export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
   const trees = new Trees(work.store.folder);
@@ -58,7 +58,9 @@ export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
   };
 }
 
-/** The current version with what lies on disk now: its own changes are there only where somebody has kept them. */
+/**
+ * The current version with the files that are on disk after the sync: of its own changes, only those that were kept.
+ */
 function onTop(
   trees: Trees,
   next: Layers,
@@ -68,13 +70,13 @@ function onTop(
   const replaced = coming.filter(
     (edit) => !kept.has(edit[0]) && isTracked(edit) && !sameContent(fileIn(edit[0]), edit[1]),
   );
-  // Whoever keeps a file as it was saved has seen what the server has: it counts as made of that.
+  // A file that was kept counts from now on as a change of the server's new revision.
   const over = coming.filter(([path]) => kept.has(path) && kept.get(path) === (fileIn(path)?.hash ?? ''));
   const ground = trees.edit(trees.edit(next.ground, replaced), over);
   return { replaced, top: { tree: trees.edit(next.tree, replaced), ground } };
 }
 
-/** Lets all versions take in what they have not changed themselves, and the first one show the state of the server. */
+/** Rebases all versions onto the new files of the server, which the first version then shows. */
 function takeInBelow(
   work: Work,
   state: State,
@@ -90,7 +92,7 @@ function takeInBelow(
   };
 }
 
-/** Has the first version show the state of the server: the one that did so already, or a new one below all others. */
+/** Makes the first version show the server's files: the one that did so before, or a new one below all others. */
 function found(
   work: Work,
   state: State,
@@ -100,7 +102,7 @@ function found(
   const before = root && syncedAt(server, client.name, root.hash);
   if (root && before === (number || undefined)) return;
   const text = number ? textOf(work, number) : '';
-  // A name that somebody gave it counts.
+  // Keep a message that somebody has changed.
   const isNamed = root?.message && root.message !== (before && textOf(work, before));
   const version = root
     ? renewFoundation(state, root, isNamed ? root.message : text)

@@ -26,11 +26,11 @@ export interface How extends Pick<Arriving, 'versions'> {
 export interface Brought {
   /** The current version. */
   hash: string;
-  /** Files that can't lie beside others of the server, and so stayed as they were. */
+  /** Files that clash with others on the server, by case or as a folder, and so stayed as they were. */
   clashes: string[];
 }
 
-/** Brings the files to what is wanted. */
+/** Syncs files, and the versions with them. */
 export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
   const { store, client, server, scope } = work;
   const isWhole = how.versions !== 'same';
@@ -40,7 +40,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     const state = readState(store);
     await comeInLine(work, state);
     const versions = state.versions.hashes;
-    // The disk's clock needs a moment to move on, and planning takes as long.
+    // `markMoment` waits for the next tick of the file system's clock; planning takes as long.
     const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
     if (!wanted.force) checkWay(work, plan, isWhole);
     const sorted = sortSteps(work, state, plan, wanted.force ?? false);
@@ -51,9 +51,11 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       const batches = batchesOf(sorted.changed);
       const begin = (steps: readonly SyncStep[]): Bringing =>
         beginBringing(work, steps.map(editFor), { access: 'read', since, goesOn: false });
-      // Other threads get new folders ready, while this one notes what is to come. None is in its place before that.
+      // Other threads write to temporary places meanwhile. Nothing is moved into the workspace before the notes are
+      // saved.
       await using first = begin(batches[0] ?? []);
-      // Should this run be stopped, the next one has to know what came from the server and is no change of anybody here.
+      // If this run is killed, the next one learns from these notes which files came from the server and aren't
+      // changes.
       writeNotes(store, { ...notes, begun: coming.map(([path]) => path) });
       noteArrived(work, []);
       const place = async (): Promise<void> => {
@@ -70,7 +72,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       const isTracked = ([path]: Edit): boolean => rules.covers(path);
       const kept = new Map(sorted.kept.map(({ local }) => [work.inStore(local), contentOnDisk(work, local)]));
       const settle = takeIn(work, state, { ...how, change: plan.change, coming, kept, isTracked });
-      // The disk takes its time with the versions while the files get their places.
+      // Saving the versions mostly waits for fsync: place the files meanwhile.
       await together([supply(work, coming.filter(isTracked)), settle(), place()]);
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
@@ -80,13 +82,13 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
         versions.filter((hash) => !state.versions.has(hash)),
       );
     }
-    // Whoever is refused has given up nothing.
+    // Only now: a sync that fails before must leave open files open.
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
     withLock(server.db, () => {
-      // What was left out can come as soon as nothing is in its way.
+      // After clashes the next sync has to look at all files again, not only at newer ones.
       const complete = plan.clashes.size ? 0 : plan.change;
       const update = server.db.prepare('UPDATE client SET latest = ?, complete = ? WHERE name = ?');
-      // A workspace in a folder of the client workspace says nothing of the others.
+      // A version store in a subfolder of the client workspace has synced only that part.
       if (isWhole) update.run(plan.change, scope ? client.complete : complete, client.name);
       else if (wanted.rev) update.run(client.latest, 0, client.name);
     });
@@ -97,13 +99,13 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
 
 const planLater = async (work: Work, wanted: Wanted): Promise<SyncPlan> => planSync(work, wanted);
 
-/** Waits until all have ended, also when one has failed. */
+/** `Promise.all` that waits for the others when one fails. */
 async function together(work: readonly Promise<void>[]): Promise<void> {
   await Promise.allSettled(work);
   await Promise.all(work);
 }
 
-/** Closes the files that somebody would rather have as they are on the server. New ones stay on the disk. */
+/** Closes open files that a forced sync has replaced. New files stay on disk. */
 function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, isWhole: boolean): void {
   const chosen = new Set(steps.map(({ local }) => view.toDepot(local)));
   withLock(server.db, () => {
@@ -112,14 +114,14 @@ function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, is
   });
 }
 
-/** So many files, or so many bytes, are written before the server hears that they are there. */
+/** After each batch the server is told which files have arrived, so that a sync that is killed can go on from there. */
 const batchFiles = 20_000;
 const batchBytes = 512 * 1024 * 1024;
 
 function batchesOf(steps: readonly SyncStep[]): SyncStep[][] {
   const batches: SyncStep[][] = [];
   let bytes = batchBytes;
-  // What goes goes first: it may make room for a folder.
+  // Deletions first: a file may have to make room for a folder.
   for (const step of [...steps.filter(({ to }) => !to), ...steps.filter(({ to }) => to)]) {
     if (bytes >= batchBytes || batches.at(-1)!.length >= batchFiles) {
       batches.push([]);

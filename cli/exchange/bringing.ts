@@ -27,12 +27,14 @@ export type Change = readonly [local: string, content: Content | undefined];
 
 type How = Pick<Plan, 'access' | 'since' | 'goesOn'>;
 
-/** Files on their way from the server into the workspace, which changes with `finish`. */
+/**
+ * Files on their way into the workspace: new folders are filled in a temporary place, all else is written by `finish`.
+ */
 export interface Bringing extends AsyncDisposable {
   finish(onFile?: OnFile): Promise<void>;
 }
 
-/** Begins to bring contents of the server, with other threads. The store need not have them afterwards. */
+/** Starts to write files of the server on other threads. Their contents don't get into the version store. */
 export function beginBringing({ store, server }: Work, edits: readonly Edit[], how: How): Bringing {
   const writes: Plan['writes'] = [];
   const deletes: string[] = [];
@@ -51,7 +53,7 @@ export function beginBringing({ store, server }: Work, edits: readonly Edit[], h
   };
 }
 
-/** Writes contents of the server into the workspace. The store has them afterwards too. */
+/** Writes files of the server into the workspace, and their contents into the version store. */
 export async function bringFiles(work: Work, changes: readonly Change[], how: How): Promise<void> {
   const edits = changes.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
   await using files = beginBringing(work, edits, how);
@@ -61,13 +63,13 @@ export async function bringFiles(work: Work, changes: readonly Change[], how: Ho
 
 const suppliesOf = ({ address }: Work['server']): string => join(address.folder, 'objects');
 
-/** Gives the store the contents of the server that its versions are to have. */
+/** Copies contents from the server to the version store. */
 export function supply({ store, server }: Work, edits: readonly Edit[]): Promise<void> {
   const items = edits.flatMap(([, item]) => item ?? []);
   return supplyStore({ folder: store.folder, supply: suppliesOf(server) }, items);
 }
 
-/** The name of the content that a file or link has now. */
+/** The hash of what a file or symlink holds now. */
 export function contentAt(path: string): string {
   return lstatSync(path).isSymbolicLink() ? digestOf(readlinkSync(path, 'buffer')) : hashFile(path);
 }
@@ -76,7 +78,7 @@ export function contentAt(path: string): string {
 export const contentOnDisk = (work: Work, local: string): string =>
   fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
 
-/** What the workspace has from the server at a place, as versions hold it; nothing where they have no such file. */
+/** What the server gave for a path, as an edit of a tree; none where the version store has no such path. */
 export function givenAt({ inStore, scope }: Work, local: string, had: Had | undefined): Edit[] {
   const isOurs = isSafePath(local) && (!scope || local.startsWith(`${scope}/`)) && isStorable(inStore(local));
   return isOurs ? [[inStore(local), had && itemOf(had)]] : [];

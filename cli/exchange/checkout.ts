@@ -26,7 +26,7 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
       else if (given.endsWith('...') || isFolder(site, place)) checkOutFolder(site, made, place, given);
       else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
     }
-    // Before anybody hears that they are open. Whatever stops this run then leaves nothing that can't be worked on.
+    // Make the files writable before the transaction commits: if this run is killed, no open file stays read-only.
     const locals = made.opened.map(({ path }) => site.view.toLocal(path)!);
     const open = (): void => locals.forEach((local) => allowWriting(site, local));
     const store = findStore(input.workdir);
@@ -58,7 +58,9 @@ function checkOutFile(site: Site, opener: Opener, file: ServerFile | undefined, 
   else opener.skipped.add(name, file?.had ? 'notOnDisk' : 'notOnServer');
 }
 
-/** In a folder, what is open or not here needs no word, unless the whole folder is missing. */
+/**
+ * Checks out a folder. Files that are open already or not on disk aren't reported, unless the whole folder is missing.
+ */
 function checkOutFolder(site: Site, opener: Opener, folder: string, name: string): void {
   const known = filesBelow(site, site.view, [folder]);
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');

@@ -10,12 +10,12 @@ import type { Item } from '../store/tree.ts';
 import { contentAt } from './bringing.ts';
 import { type Work } from './work.ts';
 
-/** Files that were written to so recently may have been written to again without showing another time. */
+/** Some file systems store times in steps of 2 s: a file this young may have changed again with the same mtime. */
 const restTime = 2100;
 
 /**
- * Makes the files read-only that submits have closed, also those of a run that was stopped after its submit. Whoever has
- * gone on working in one since it was read keeps it open. `read` holds the contents as they were submitted.
+ * Makes submitted files read-only, also after a submit that was killed before it could. A file that has changed since
+ * the submit read it is opened again. `read` has the contents as submitted.
  */
 export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new Map()): void {
   const { server, client, paths, view, store, inStore } = work;

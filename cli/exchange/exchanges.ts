@@ -14,7 +14,7 @@ import { openWork } from './work.ts';
 export function listExchanges(input: Given): ProtoCmdListExchanges {
   const { server, client, store } = openWork(input);
   const state = readState(store);
-  // What was reconciled waits as long as its files are open.
+  // A reconciled version belongs to its changelist only while files are open there.
   const open = new Set(Array.from(openFiles(server, client.name).values(), ({ change }) => change));
   const known = exchangesOf(server, client.name).filter(
     ({ hash, change, kind }) => state.versions.has(hash) && (kind !== exchangeKinds.pending || open.has(change)),
@@ -27,7 +27,7 @@ export function listExchanges(input: Given): ProtoCmdListExchanges {
     pending: (records.pending ?? []).map(record),
   });
   const first = timeline(state, activeExperiment(state)).at(-1);
-  // Squashed or in an experiment it can hold work of its own.
+  // After a squash or in an experiment, the first version can have changes of its own.
   const isBase = first && !isEdited(new Trees(store.folder), state, first);
   const base = records.done?.findLast(({ hash, kind }) => isBase && hash === first.hash && kind === exchangeKinds.sync);
   if (base)

@@ -43,7 +43,7 @@ export async function unshelveToExperiment(
   return changeFiles(store, async (state) => {
     const name = input.experiment.trim() ? checkName(state, input.experiment) : freeName(state, `${number}`);
     const { tracked } = state;
-    // An experiment holds what is tracked, and whoever wants the shelf in one wants all of it.
+    // Versions hold tracked files only: track all that is shelved.
     for (const { local } of found) trackFile(state, work.inStore(local));
     const rules = new Rules(state.tracked, readIgnoreFile(store.root));
     const chosen = found.filter(({ local }) => rules.covers(work.inStore(local)));

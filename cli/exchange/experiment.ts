@@ -26,7 +26,7 @@ type CopyInput = Given & { name: string; changelist: string };
 export async function copyToChangelist(input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   await meetServer(input);
   const work = openWork(input);
-  // Nothing is saved for a changelist that doesn't come about.
+  // If opening fails, `change` keeps the version store as it was.
   return change(work.store, (state) => openChanges(work, state, input));
 }
 
@@ -36,7 +36,7 @@ async function openChanges(work: Work, state: State, input: CopyInput): Promise<
   const paths = changed.map(({ path }) => work.fromStore(path));
   const changelist = input.changelist || `${addChangelist(work, descriptionOf(experiment))}`;
   const { opened, records, skipped, change: number } = openDifferent(work, paths, changelist);
-  // What somebody has checked out for the experiment goes along.
+  // Move files that were checked out before into the changelist too.
   const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
   const count = withLock(server.db, () =>
     paths.reduce((sum, local) => sum + Number(move.run(number, client.name, view.toDepot(local) ?? '').changes), 0),
@@ -63,8 +63,8 @@ async function openChanges(work: Work, state: State, input: CopyInput): Promise<
 }
 
 /**
- * Refuses to take files of an experiment from a folder that shows something else by now: the server would get what lies
- * there instead.
+ * Refuses to submit or shelve a changelist made from an experiment while the folder shows other contents: those would
+ * be sent instead.
  */
 export function checkSent(work: Work, state: State, change: number, files: readonly OpenFile[]): void {
   const { store, view, inStore } = work;
@@ -72,7 +72,7 @@ export function checkSent(work: Work, state: State, change: number, files: reado
   const experiment = state.experiments.find(({ id }) => id === sent?.experiment);
   if (!sent || !experiment || experiment.id === state.active) return;
   const tree = state.versions.get(headIn(state, experiment).hash)?.tree ?? '';
-  // Main may have taken it over since.
+  // Main may have merged the experiment since.
   if (takenBy(state, state.versions.get(state.head.hash))[experiment.id] === tree) return;
   const reader = new TreeReader(store.folder);
   const changed = files.find(({ path }) => {
@@ -87,7 +87,7 @@ export function checkSent(work: Work, state: State, change: number, files: reado
     );
 }
 
-/** Makes a version of what is not saved yet in the checked-out experiment, and finds where it differs from Main. */
+/** Saves unsaved changes of the checked-out experiment as a version, and compares it with Main. */
 export async function saveChanges(
   store: Store,
   state: State,
@@ -100,7 +100,6 @@ export async function saveChanges(
     const { stage } = topFolders(state);
     addVersion(store, state, stage, 'Saved for a changelist', { ground: await groundFor(store, state, stage) });
   }
-  // Main has nothing that it doesn't have in common with itself.
   const { base, theirs } = treesOf(state, experiment);
   const changed = experiment.id === mainId ? [] : [...differences(new TreeReader(store.folder), base, theirs)];
   return { experiment, changed };

@@ -19,7 +19,7 @@ interface Input extends Given {
   source: string | undefined;
 }
 
-/** The stream that gives, and the one of the client workspace, when changes travel between them in this way. */
+/** The source stream and the one of the client workspace. Fails when changes can't flow between them in this way. */
 function edgeFor({ server, client }: Site, source: string | undefined, how: Flow): { from: Stream; to: Stream } {
   if (!client.stream) throw new Failure('refused', `The client workspace "${client.name}" has no stream.`);
   const to = findStream(server, client.stream);
@@ -35,13 +35,13 @@ function edgeFor({ server, client }: Site, source: string | undefined, how: Flow
     : new Failure('streamNeedsMerge', `Changes are merged from ${from.path} to ${to.path}, not copied.`);
 }
 
-/** What open files have taken in from other streams, or have yet to settle, by both paths. */
+/** The merges from other streams that open files have, resolved or not, by both paths. */
 function integrationsOf({ server, client }: Work): Map<string, Resolve> {
   const found = resolvesOf(server, client.name).filter(({ shelf }) => !shelf);
   return new Map(found.map((each) => [`${each.source} ${each.path}`, each]));
 }
 
-/** Merges what waits in another stream into the files of the workspace, and opens them. */
+/** Merges the waiting changes of another stream into the workspace, and opens the files. */
 export async function mergeStream(
   input: Input,
   report: Report,
@@ -96,13 +96,13 @@ export async function mergeStream(
   return { body, record: () => Promise.resolve(record) };
 }
 
-/** Whether a sparse stream takes a file from its parent without anybody opening it. */
+/** Whether a sparse stream just shows the parent's newer revision, so that the file need not be opened. */
 function follows(work: Work, file: Traffic): boolean {
   const local = work.view.toLocal(file.to);
   return isUntouched(file) && waitingIn(file).length > 0 && !(local && lookAt(work, file.to, local).isWork);
 }
 
-/** `before` is what the file has taken in already from the same one and not yet submitted. */
+/** `before` is an earlier merge from the same source that isn't submitted yet. */
 function merge(work: Work, contents: ContentWriter, file: Traffic, before: Resolve | undefined): Taken | undefined {
   const { giving, integrations } = file;
   const pending = before && { forth: true, from: before.last, to: Infinity, pure: true };
@@ -123,7 +123,7 @@ function merge(work: Work, contents: ContentWriter, file: Traffic, before: Resol
   return takeIn(work, contents, lookAt(work, file.to, local), incoming, 0);
 }
 
-/** Makes the files of the workspace as those of another stream are, and opens them. */
+/** Makes the files of the workspace equal to those of another stream, and opens them. */
 export async function copyStream(input: Input & { preview: boolean }): Promise<ProtoCmdCopyStream> {
   const work = openWork(input);
   const { server } = work;

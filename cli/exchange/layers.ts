@@ -8,23 +8,23 @@ import { differences, editTree, TreeReader, type Edit } from '../store/tree.ts';
 import { messageOf, writeVersion } from '../store/version-files.ts';
 import type { Version } from '../store/version-list.ts';
 
-/** The version that the current one goes back to. */
+/** The oldest ancestor of the current version. */
 export function rootOf({ head, versions }: State): Version | undefined {
   let at = versions.get(head.hash);
   while (at && versions.has(at.parent)) at = versions.get(at.parent);
   return at;
 }
 
-/** Brings to the disk what was prepared. */
+/** Saves what was prepared in memory. */
 export type Settle = () => Promise<void>;
 
-/** The files of a version, and what they were made of. */
+/** The files of a version, and those that it was based on: a change is where they differ. Both are hashes of trees. */
 export interface Layers {
   tree: string;
   ground: string;
 }
 
-/** Reads top folders and makes new ones, which are safe on the disk after `writer.settle()`. */
+/** Reads trees and writes new ones, which are durable after `writer.settle()`. */
 export class Trees {
   readonly reader: TreeReader;
   readonly writer: ObjectWriter;
@@ -38,7 +38,7 @@ export class Trees {
     return edits.length ? editTree(this.reader, this.writer, tree, edits) : tree;
   }
 
-  /** What somebody has changed, over what the server has given by now. */
+  /** Rebases the changes of a version onto the files that the server has given by now. */
   over({ tree, ground }: Layers, given: string): Layers {
     if (tree === ground) return { tree: given, ground: given };
     if (ground === given) return { tree, ground };
@@ -55,12 +55,12 @@ export class Trees {
     };
   }
 
-  /** The files at some paths as another top folder has them. */
+  /** The edits that copy some paths from a tree. */
   pick(tree: string, paths: readonly string[]): Edit[] {
     return paths.map((path) => [path, this.reader.file(tree, path)]);
   }
 
-  /** What two folders had in common, with what both have become alike since. */
+  /** The common base of two trees, updated where both have come to the same content since. */
   common(before: string, ours: string, theirs: string): string {
     const apart = new Set([...differences(this.reader, ours, theirs)].map(({ path }) => path));
     const alike = [...differences(this.reader, before, ours)].filter(({ path }) => !apart.has(path));
@@ -71,14 +71,14 @@ export class Trees {
   }
 }
 
-/** Whether a version holds anything but what the server has given. */
+/** Whether a version has changes of its own. */
 export function isEdited(trees: Trees, state: State, version: Version): boolean {
   return !differences(trees.reader, groundOf(state, version), version.tree).next().done;
 }
 
 /**
- * The version at which an experiment has left Main is no longer as it was then. What both had in common is kept, or a merge
- * would take what is old in the experiment for its own change, and undo what others have done since.
+ * A rebase also changes the version at which an experiment branched off Main. Its old files are kept as the merge base:
+ * else a merge would take the experiment's older files for changes, and undo what others have done since.
  */
 function keepCommon(trees: Trees, state: State, old: ReadonlyMap<string, string>): void {
   const treeOf = (experiment: Experiment): string => state.versions.get(headIn(state, experiment).hash)?.tree ?? '';
@@ -94,8 +94,8 @@ function keepCommon(trees: Trees, state: State, old: ReadonlyMap<string, string>
 }
 
 /**
- * Lets the versions take in what the server has given by now: every file that a version did not change follows, and its own
- * changes stay as they are. Returns what brings the versions to the disk.
+ * Rebases all versions onto what the server has given by now: files that a version didn't change follow the server, its
+ * own changes stay. Returns the function that saves them.
  */
 export function follow(store: Store, state: State, trees: Trees, given: string): Settle {
   const before = groundsOf(state);
@@ -120,7 +120,7 @@ export function follow(store: Store, state: State, trees: Trees, given: string):
   };
 }
 
-/** Gives the timeline a first version that shows what the server has given, below all others. */
+/** Inserts a version below all others that shows what the server has given. */
 export function layFoundation(state: State, message: string, given: string): Version {
   const root = rootOf(state);
   const version: Version = {
@@ -131,7 +131,7 @@ export function layFoundation(state: State, message: string, given: string): Ver
     tree: given,
   };
   if (root) {
-    // It stands on what it was made of, not on what comes below it now.
+    // The old root keeps its own base, which the new version below it doesn't change.
     setGround(root, groundsOf(state).get(root.hash)!, given);
     root.parent = version.hash;
   } else {
@@ -143,7 +143,7 @@ export function layFoundation(state: State, message: string, given: string): Ver
   return version;
 }
 
-/** Gives the first version another name and message: it shows another changelist now. */
+/** Gives the first version a new hash and message, since it shows another changelist now. */
 export function renewFoundation(state: State, { hash: from, ...root }: Version, message: string): Version {
   const version: Version = { ...root, hash: randomName(32), message };
   const to = version.hash;

@@ -40,7 +40,7 @@ interface Choice {
   theirs: boolean;
 }
 
-/** Remembers which side to keep of some files. The next sync to the same changelist goes by it. */
+/** Saves which side to keep of some files, for the next sync to the same changelist. */
 export function resolveLocal(input: Choice): Promise<ProtoCmdGenericAction> {
   if (input.mine === input.theirs)
     throw new Failure('invalidArguments', 'Choose which side to keep: --mine or --theirs.');

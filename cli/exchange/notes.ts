@@ -5,15 +5,15 @@ import { readIfThere } from '../files.ts';
 import { replaceFile } from '../store/files.ts';
 import type { Store } from '../store/state.ts';
 
-/** A file with changes that no server knows, which a sync would have overwritten. */
+/** A file with local changes that a sync would have overwritten. */
 export interface LocalConflict {
-  /** The contents on both sides; empty for no file. A choice holds as long as they are the same. */
+  /** Hashes of both contents, empty for no file. `keep` is valid only while they are the same. */
   mine: string;
   theirs: string;
   keep?: 'm' | 't';
 }
 
-/** What was in the way of a sync to a changelist, by path. */
+/** The local changes that stopped a sync, by path. */
 export interface ConflictSet {
   /** The version that the workspace stood on. */
   myVersion: string;
@@ -28,22 +28,22 @@ export interface Sent {
   files: string[];
 }
 
-/** What has to outlive a run on the side of the workspace. */
+/** What the back end remembers from one command to the next, beside the versions. */
 export interface Notes {
-  /** The files that a sync has set out to change, by their paths in the store. Some are left when it was stopped. */
+  /** The files that a running sync changes, by their paths in the store. Still there after a sync that was killed. */
   begun?: string[];
   conflicts?: ConflictSet[];
-  /** New files that the last revert gave up and left on disk, with their contents. They may be replaced. */
+  /** New files that the last revert closed and left on disk, with their hashes. An unshelve may overwrite them. */
   givenUp?: Record<string, string>;
   /** The files of experiments that were sent to changelists, by the numbers of these. */
   sent?: Record<string, Sent>;
-  /** Of older programs: the revisions that contents of older versions were made of, by path and content. */
+  /** Written by older programs: the revisions that older versions were based on, by path and hash. */
   origins?: Record<string, Record<string, number>>;
 }
 
 const notesPath = ({ folder }: Store): string => join(folder, 'exchange.json');
 
-/** Reads the notes. Damaged ones are put aside first, and the failure says so; the next command goes on without them. */
+/** Reads the notes. Damaged ones are renamed and reported as a failure; the next command starts without them. */
 export function readNotes(store: Store): Notes {
   const path = notesPath(store);
   const text = readIfThere(path);
@@ -51,7 +51,7 @@ export function readNotes(store: Store): Notes {
     const notes: unknown = text ? JSON.parse(text) : existsSync(path) ? undefined : {};
     if (notes && typeof notes === 'object') return notes;
   } catch {
-    // Put aside below.
+    // Damaged: handled below.
   }
   const aside = join(store.folder, `exchange.damaged-${Date.now()}.json`);
   renameSync(path, aside);

@@ -2,10 +2,10 @@ import type { Report } from '../reply.ts';
 import type { OnFile } from '../store/keep.ts';
 import type { Work } from './work.ts';
 
-/** So many milliseconds pass between two lines: nobody reads faster. */
+/** Milliseconds between two lines. */
 const pause = 100;
 
-/** Tells of the files that the store works on. They are a part of all the work, which begins at `from`. */
+/** Reports files as the store handles them, as the share `part` of the whole progress, starting at `from`. */
 export function progressOf({ paths, fromStore }: Work, report: Report, from = 0, part = 1): OnFile {
   let last = 0;
   return (path, done) => {

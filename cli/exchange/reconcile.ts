@@ -30,8 +30,7 @@ import { finishClosing } from './closing.ts';
 import { openInLine } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
-// All of these commands find places where a file may differ from what the workspace had from the server, each in its own
-// way. What then differs is opened.
+// Each of these commands finds its own candidates; `openDifferent` opens those that differ from the server's revision.
 
 type Input = Given & { changelist: string | undefined };
 
@@ -45,7 +44,7 @@ export async function reconcileFiles(input: Input & { patterns: string[] }): Pro
   return filesReply(openDifferent(work, paths.filter(isChosen), input.changelist));
 }
 
-/** The same for all files that versions are kept of. A file that has moved to one of them, or away, goes whole. */
+/** The same for all tracked files. Of a file moved into or out of them, both halves are opened. */
 export async function reconcileIncluded(input: Input): Promise<ProtoCmdReconcileFiles> {
   const { state, ...work } = await openInLine(input);
   const rules = new Rules(state.tracked, readIgnoreFile(work.store.root));
@@ -60,7 +59,7 @@ export async function reconcileIncluded(input: Input): Promise<ProtoCmdReconcile
 const filesReply = ({ skipped, records }: Reconciled): ProtoCmdReconcileFiles =>
   fill(new ProtoCmdReconcileFiles(), { entries: records, skipped });
 
-/** The same for the files in which a version differs from the server. No other file is looked at. */
+/** The same for the files in which a version differs from the server, and no others. */
 export async function reconcileVersion(
   input: Input & { target: string | undefined },
 ): Promise<ProtoCmdReconcileVersion> {
@@ -90,11 +89,11 @@ export function reconcileAttributes(input: Given): ProtoCmdReconcileAttributes {
   return fill(new ProtoCmdReconcileAttributes(), { version: readState(store).head.hash });
 }
 
-/** Where the files that versions are kept of can differ from what the server has given. */
+/** The tracked files that may differ from what the server has given. */
 async function changedPaths(work: Work, state: State): Promise<string[]> {
   const changed = await scan(work.store, state, { untouched: false, everything: false });
   const own = changed.filter((each) => !each.isFolder && !(each.state & (Bit.ignored | Bit.excluded)));
-  // An open file may have gone again before any version knew it.
+  // Open files too: one may have been added and deleted without ever being in a version.
   const open = [...openFiles(work.server, work.client.name).keys()].flatMap((path) => work.view.toLocal(path) ?? []);
   return [
     ...own.map(({ path }) => work.fromStore(path)),
@@ -109,7 +108,7 @@ const versionPaths = (work: Work, state: State, tree: string): string[] =>
     work.fromStore(path),
   );
 
-/** All files at some places that no versions are kept of: of these nothing is known but what lies on the disk. */
+/** All untracked files at some places: no version tells whether they have changed. */
 async function untrackedPaths(work: Work, state: State, places: readonly string[]): Promise<string[]> {
   const rules = new Rules(state.tracked, readIgnoreFile(work.store.root));
   if (rules.tracksAll) return [];
@@ -131,8 +130,8 @@ export interface Reconciled extends Pick<Opener, 'opened'> {
 }
 
 /**
- * Opens those files of a list that differ from what the workspace has, unless they are open already. Of the `others` only
- * those take part that one of the list has moved to, or come from.
+ * Opens those files of a list that differ from the revision that was synced, unless they are open already. `others` are
+ * candidates for the other half of a move.
  */
 export function openDifferent(
   work: Work,
@@ -165,7 +164,7 @@ export function openDifferent(
     if (!had && isFirstIgnoreFile(work.store.root, work.inStore(local))) continue;
     const hash = contentAt(paths.absolute(local));
     if (!had) {
-      // What is the same on the server, and was not fetched yet, is no new file.
+      // A file with the same content as on the server isn't new, only not synced yet.
       const head = findRevision(server, path);
       if (!head || isDeleted(head) || head.hash !== hash) added.push({ local, stats, hash });
     } else if ((hash !== had.hash || runsOtherwise(stats, had)) && !isNewer(work, had, hash))
@@ -186,7 +185,7 @@ export function openDifferent(
     const gone = Map.groupBy(deleted, ({ had }) => had.hash);
     for (const each of edited) if (open(each, 'edit')) allowWriting(work, each.local);
     for (const { local, stats, hash } of added) {
-      // A new file with the content of one that has gone is that one, moved.
+      // A new file with the content of a missing one counts as moved.
       const from = stats.size ? gone.get(hash)?.pop() : undefined;
       const source = from && open(from, 'move/delete') ? view.toDepot(from.local)! : '';
       if (made.openNew(local, stats, paths.relative(local), source)) allowWriting(work, local);
@@ -200,14 +199,14 @@ export function openDifferent(
   return { opened, records: opener.records(), skipped: skipped.list, change: ownPending(work, changelist) };
 }
 
-/** Not every name that this disk can have has a place on the server. Our own files need none. */
+/** Whether the server can hold a file of this name. Our own files pass too: they need no warning. */
 const hasUsableName = (local: string): boolean =>
   isText(local) && (isSafePath(local) || /(?:^|\/)\.(?:orvik|xqconfig)(?:\/|$)/i.test(local));
 
-/** A sync that was stopped may have left a file that is newer than the workspace is known to have it. */
+/** Whether the content is a newer revision: a sync that was killed may have left such files without recording them. */
 const isNewer = ({ server }: Work, { path, rev }: Had, hash: string): boolean =>
   revisionsAt(server, [path]).some((each) => each.rev > rev && each.hash === hash);
 
-/** Windows doesn't say of a file whether it can be run. */
+/** Whether the executable bit has changed. Windows has none. */
 const runsOtherwise = (stats: Stats, { type }: Had): boolean =>
   process.platform !== 'win32' && stats.isFile() && Boolean(stats.mode & 0o100) !== isExecutable(type);

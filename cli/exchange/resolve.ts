@@ -18,7 +18,7 @@ interface Input extends Given {
   theirs: boolean;
 }
 
-/** Settles what open files have to take in: by one of the sides, or by putting the changes of both together. */
+/** Resolves the waiting merges of open files: by keeping one side, or by merging the changes of both. */
 export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
   if (input.mine && input.theirs) throw new Failure('invalidArguments', 'Keep one side: --mine or --theirs.');
   const work = openWork(input);
@@ -36,7 +36,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
         skipped.push(name);
         continue;
       }
-      // Whoever asks may know no better than that it needed a resolve once.
+      // Not an error: the caller may have an old list.
       const resolve = waiting.find((each) => each.path === path);
       if (!resolve) continue;
       const place = lookAt(work, path, local);
@@ -67,12 +67,12 @@ function theirsOf({ server }: Work, { theirs, type }: Resolve): Content {
   return theirs ? { hash: theirs, type, size: statSync(contentPath(server, theirs)).size } : undefined;
 }
 
-/** What becomes of an open file by the way in which it was settled. */
+/** What a resolve changes about an open file. */
 function settle(work: Work, place: Place, resolve: Resolve, joined: Exclude<Joined, { how: '' }>): Taken {
   const { path, mine, head } = place;
   const open = place.open!;
   const isNewer = !resolve.shelf && resolve.source === path;
-  // From now on the work builds on what others have submitted.
+  // The file is based on the merged revision now.
   const rev = isNewer ? resolve.last : open.rev;
   const content = joined.how === 'merged' ? joined.content : theirsOf(work, resolve);
   const hash = joined.how === 'mine' ? mine : (content?.hash ?? '');
@@ -94,7 +94,7 @@ function settle(work: Work, place: Place, resolve: Resolve, joined: Exclude<Join
   };
 }
 
-/** What is done to a file that has this content now, or none. */
+/** The action under which the file stays open: an empty hash stands for no file. */
 function actionFor({ action }: OpenFile, hash: string, isOnServer: boolean): OpenFile['action'] {
   if (!hash) return 'delete';
   if (!isOnServer) return action === 'branch' || action === 'move/add' ? action : 'add';

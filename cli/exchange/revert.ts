@@ -22,7 +22,7 @@ import { openWork, type Work } from './work.ts';
 
 type Input = Given & { files: string[] };
 
-/** Closes open files. Unless their changes are to be kept, the revisions that the workspace had come back. */
+/** Closes open files and restores the revisions that were synced, unless the changes are to be kept. */
 export async function revertFiles(input: Input & { 'keep-changes': boolean }): Promise<ProtoCmdRelease> {
   const site = openSite(input);
   const skipped = new Skipped();
@@ -36,7 +36,7 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
   if (input['keep-changes'] || !chosen.length) close(site, chosen);
   else {
     const work = openWork(input);
-    // Of a moved file neither place is right without the other.
+    // A moved file is open at both paths: revert both.
     for (const half of openFiles(site.server, site.client.name).values())
       if (!files.has(half.path) && chosen.some((each) => each.source === half.path || half.source === each.path))
         chosen.push(half);
@@ -57,7 +57,7 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
   return fill(new ProtoCmdRelease(), { closed, skipped: skipped.list });
 }
 
-/** Brings back what the workspace had. A new file stays, unless the server holds its content anyway. */
+/** Restores the synced revisions. A new file stays on disk, unless the server has its content anyway. */
 export async function putBack(work: Work, files: readonly OpenFile[]): Promise<void> {
   const { server, client, view, paths } = work;
   const since = await markMoment(work.store.folder);
@@ -86,7 +86,7 @@ function close(site: Site, files: readonly OpenFile[]): void {
       open.delete(path);
     }
     const going = new Set(files.map(({ path }) => path));
-    // Of a moved file the other half stays open, as what it is without this one.
+    // When one half of a move is closed, the other becomes an ordinary add or delete.
     for (const other of open.values())
       if (going.has(other.source)) putOpen(server, { ...other, action: 'add', source: '' });
     for (const { source } of files) {
@@ -97,13 +97,13 @@ function close(site: Site, files: readonly OpenFile[]): void {
   for (const { path } of files) forbidWriting(site, view.toLocal(path)!);
 }
 
-/** Opens files for delete and takes them off the disk. Those with changes that nobody has opened stay. */
+/** Opens files for delete and deletes them on disk, except those with changes that aren't checked out. */
 export async function deleteFiles(input: Input & { changelist: string | undefined }): Promise<ProtoCmdDelete> {
   const work = openWork(input);
   const since = await markMoment(work.store.folder);
   return withStoreLock(work.store.folder, async () => {
     const going: Had[] = [];
-    /** Files that a sync leaves out: whoever takes one of them away needn't have it. */
+    /** Files that syncs skip because they clash with others: these can be deleted without being on disk. */
     let clashes: SyncPlan['clashes'] | undefined;
     const leftOut = ({ local, head }: ServerFile): Had | undefined => {
       const isLeftOut = head && !isDeleted(head) && (clashes ??= planSync(work).clashes).has(local);

@@ -22,8 +22,8 @@ interface Input extends Given {
 }
 
 /**
- * Keeps open files with their changelist on the server, where others can take them over. A shelf that is there already is
- * replaced on request alone: whole, or file by file when some are named.
+ * Stores open files on the server with their changelist, for others to unshelve. With `--replace` an existing shelf is
+ * replaced: as a whole, or only the named files.
  */
 export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
   const work = openWork(input);

@@ -8,21 +8,21 @@ import { contentAt, itemOf } from './bringing.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
 import type { Work } from './work.ts';
 
-/** What the wire schema calls a conflict with a sync. */
+/** The wire schema's number for a conflict with a sync. */
 export const syncType = 1;
 
 /** The steps of a sync by what they do to the files on disk. */
 export interface Sorted {
   changed: SyncStep[];
-  /** The file is already as it shall be. */
+  /** The file on disk has the new content already. */
   same: SyncStep[];
   /** Somebody has chosen to keep a file as it is. */
   kept: SyncStep[];
 }
 
 /**
- * Looks at the files that a sync would change. One that holds neither what the workspace had nor what it shall have is
- * somebody's work: without a choice for each of these the sync ends here.
+ * Compares the files on disk with the plan of a sync. One with neither the old nor the new revision has local changes:
+ * unless somebody has chosen a side for each of these, the sync fails here.
  */
 export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boolean): Sorted {
   const sorted: Sorted = { changed: [], same: [], kept: [] };

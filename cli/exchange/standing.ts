@@ -15,16 +15,16 @@ import { tell } from './telling.ts';
 import { hasTracked, supplyTracked } from './tracked-contents.ts';
 import { openWork, type Work } from './work.ts';
 
-// Versions and the server know of each other only by what is noted here. The store says what the server has given for the
-// files that lie in the folder, and the server has a list of revisions. After a restore or a switch the store is right, and
-// the server is told. While a sync or a submit runs the server is ahead, and the versions follow.
+// The version store (`State.given`) and the server (its `have` table) both record which revisions are in the folder.
+// After a restore or a switch the store is right, and the server's list is updated. During a sync or a submit it is the
+// other way round. docs/versions-and-server.md tells the whole.
 
-/** Stands in the place of what the server was told while it knows more than the store. */
+/** Replaces the stand on the server as long as its list is newer than the store. */
 const ahead = 'ahead';
 
 const standOf = ({ head, given }: State): string => `${head.hash} ${given}`;
 
-/** Read anew each time: another run may have said something since this one has begun. */
+/** Not cached: another process may have changed it. */
 function standIn({ server, client }: Work): string {
   return (server.db.prepare('SELECT stand FROM client WHERE name = ?').get(client.name) as { stand: string }).stand;
 }
@@ -33,7 +33,7 @@ function putStand({ server, client }: Work, stand: string): void {
   server.db.prepare('UPDATE client SET stand = ? WHERE name = ?').run(stand, client.name);
 }
 
-/** Notes revisions that the workspace has now. The versions have to hear of them with `catchUp`. */
+/** Records revisions that are in the workspace now, on the server. `catchUp` then tells the version store. */
 export function noteArrived(work: Work, files: Parameters<typeof noteHad>[2]): void {
   withLock(work.server.db, () => {
     noteHad(work.server, work.client.name, files);
@@ -41,7 +41,7 @@ export function noteArrived(work: Work, files: Parameters<typeof noteHad>[2]): v
   });
 }
 
-/** Lets the store know what the workspace has at some places from the server by now. */
+/** Copies from the server's list to the version store what it has for some files. */
 export async function catchUp(work: Work, state: State, locals: Iterable<string>): Promise<void> {
   const trees = new Trees(work.store.folder);
   const now = new Map(hadAt(work.server, work.client.name, locals).map((had) => [had.local, had]));
@@ -51,13 +51,13 @@ export async function catchUp(work: Work, state: State, locals: Iterable<string>
   settleStand(work, state);
 }
 
-/** Saves the state, and notes that the server knows it. */
+/** Saves the state, and marks both sides as equal. */
 export function settleStand(work: Work, state: State): void {
   writeState(work.store, state);
   putStand(work, standOf(state));
 }
 
-/** Makes the versions and the server agree again after a command that knew only one of them, or was stopped. */
+/** Updates whichever side is older, after a command that changed only one of them or was killed. */
 export async function comeInLine(work: Work, state: State): Promise<void> {
   const { store } = work;
   const stand = standIn(work);
@@ -73,7 +73,7 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
   );
 }
 
-/** A sync or a submit was stopped after it had told the server of its files, or before: the versions take them in. */
+/** Finishes a sync or a submit that was killed: the versions take in the files that had arrived. */
 async function finish(work: Work, state: State): Promise<void> {
   const { server, client, store, scope } = work;
   const { begun = [] } = readNotes(store);
@@ -109,8 +109,8 @@ export async function openInLine(input: Given): Promise<Work & { state: State }>
 }
 
 /**
- * For commands that know only the versions: tells the server what they did, as far as it can be reached, and gets what they
- * need from it.
+ * For commands that change only versions: updates the server's list if it can be reached, and fetches contents of files
+ * that have become tracked.
  */
 export async function meetServer(input: Given): Promise<void> {
   try {

@@ -33,7 +33,7 @@ interface Input extends Given {
   squash: boolean;
 }
 
-/** Hands the open files of a changelist to the server as their newest revisions. It happens whole or not at all. */
+/** Submits the open files of a changelist, in one transaction. */
 export async function submitChangelist(
   input: Input,
   report: Report,
@@ -51,7 +51,7 @@ export async function submitChangelist(
     const read = await uploadFiles(work, files, report);
     const { hash } = state.head;
     const done = withLock(server.db, () => {
-      // Others may have submitted in the meantime.
+      // Checked again under the lock: others may have submitted during the upload.
       const refusal = conflicts(work, change, desc, files);
       return refusal ?? record(work, change, desc, files, read, hash);
     });
@@ -88,7 +88,7 @@ function forgetSent({ store }: Work, change: number): void {
   if (gone) writeNotes(store, { ...notes, sent });
 }
 
-/** Every other version goes. The submit stands whatever becomes of that. */
+/** Removes all other versions. A failure becomes a warning, since the submit has succeeded. */
 async function squashTo(workdir: string, hash: string): Promise<string[]> {
   const { squash } = await import('../store/squash.ts');
   try {
@@ -99,7 +99,7 @@ async function squashTo(workdir: string, hash: string): Promise<string[]> {
   }
 }
 
-/** The open files of a changelist, when nothing is known that keeps them from being submitted. */
+/** The open files of a changelist. Fails early for what would stop the submit anyway. */
 function checkedFiles(work: Work, change: number, desc: string | undefined): OpenFile[] {
   const { server, client } = work;
   const files = [...openFiles(server, client.name, change).values()];

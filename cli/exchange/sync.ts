@@ -25,7 +25,7 @@ interface WholeInput extends Given {
   rebase: boolean;
 }
 
-/** What a sync would change. Somebody may want to know before there is a version store. */
+/** What a sync would change. Works without a version store too. */
 export function previewTo(input: WholeInput & { 'limit-files': string | undefined }): ProtoCmdSync {
   const site = openSite(input);
   const store = findStore(input.workdir);
@@ -37,7 +37,7 @@ export async function syncTo(input: WholeInput, report: Report): Promise<Synced>
   const work = openWork(input);
   const { force, rebase } = input;
   const change = changeFor(work, input.changelist);
-  // Most often there is nothing to do, and then nothing has to be looked at.
+  // The usual case, answered without loading the code of a sync.
   if (!force && work.client.complete === change)
     return synced(`${change}`, { hash: readState(work.store).head.hash, clashes: [] });
   const { bring } = await import('./bring.ts');
@@ -50,7 +50,7 @@ interface PartInput extends Given {
   rev: string | undefined;
 }
 
-/** Fetches some files. The versions take them in and become no more. */
+/** Syncs some files, without adding a version. */
 export async function syncFiles(input: PartInput, report: Report): Promise<Synced> {
   const work = openWork(input);
   const { force, rev } = input;

@@ -18,7 +18,7 @@ import { type Work } from './work.ts';
 /** A content of the server, or none for a file that is gone. */
 export type Content = Pick<Revision, 'hash' | 'size' | 'type'> | undefined;
 
-/** A file of the client workspace that is to take something in, as it is now. */
+/** The present state of a file that is about to be merged into. */
 export interface Place {
   /** The depot path, and the one below the root of the client workspace. */
   path: string;
@@ -29,7 +29,7 @@ export interface Place {
   head: Revision | undefined;
   /** The content on disk; empty for no file. */
   mine: string;
-  /** Whether it may hold work that the server doesn't know. */
+  /** Whether it may have changes that the server doesn't have. */
   isWork: boolean;
 }
 
@@ -44,12 +44,12 @@ export function lookAt(work: Work, path: string, local: string): Place {
   return { path, local, open, had, head, mine, isWork };
 }
 
-/** What a file is to take in: where that comes from, what both began with, and what it has become there. */
+/** What is merged into a file: its source, the merge base and the other side's content. */
 export interface Incoming extends Pick<Resolve, 'source' | 'first' | 'last' | 'shelf' | 'base'> {
   theirs: Content;
 }
 
-/** What becomes of one file. */
+/** The outcome for one file. */
 export interface Taken {
   place: Place;
   open: OpenFile;
@@ -64,10 +64,10 @@ export interface Taken {
 
 const isSame = (content: Content, hash: string): boolean => (content?.hash ?? '') === hash;
 
-/** How two sides come together. A conflict has no content. */
+/** The result of a merge; an empty `how` is a conflict. */
 export type Joined = { how: 'mine' | 'theirs' } | { how: 'merged'; content: Content } | { how: '' };
 
-/** What lies here, and whether somebody has worked on it: a file that is missing then was deleted on purpose. */
+/** Our side of a merge. With `isWork`, a missing file was deleted on purpose. */
 interface Mine extends Pick<Place, 'isWork'> {
   hash: string;
   type: string;
@@ -75,7 +75,7 @@ interface Mine extends Pick<Place, 'isWork'> {
   path: string;
 }
 
-/** Puts the changes of two sides together. */
+/** Three-way merge of one file. */
 export function join({ server }: Work, contents: ContentWriter, mine: Mine, base: string, theirs: Content): Joined {
   const other = theirs?.hash ?? '';
   const isUnchanged = mine.hash === base && (mine.hash !== '' || !mine.isWork);
@@ -88,8 +88,8 @@ export function join({ server }: Work, contents: ContentWriter, mine: Mine, base
 }
 
 /**
- * Brings something into a file. Where nobody has worked on it, it begins with the newest revision, whatever the workspace
- * had. Work stays on disk as it is, unless the changes of both sides fit together.
+ * Merges something into a file. Without local changes it starts from the newest revision, even if an older one was
+ * synced. Local changes stay as they are on disk, unless both sides merge without conflict.
  */
 export function takeIn(
   work: Work,
@@ -150,7 +150,7 @@ const changesOf = (taken: readonly Taken[]): Change[] =>
     return [[place.local, write.content && { ...write.content, time: Date.now() }]];
   });
 
-/** Fails when the files can't be taken in, and changes nothing. */
+/** Checks in advance what would make `carryOut` fail. */
 export function tryOut(work: Work, taken: readonly Taken[]): void {
   checkExclusive(work, taken);
   const edits = changesOf(taken).map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
@@ -160,7 +160,9 @@ export function tryOut(work: Work, taken: readonly Taken[]): void {
   });
 }
 
-/** Writes the files first and opens them then: a run that is stopped in between leaves changes that nothing overwrites. */
+/**
+ * Writes files before it opens them: if it is killed in between, they count as local changes, which nothing overwrites.
+ */
 export async function carryOut(work: Work, taken: readonly Taken[], since: Plan['since']): Promise<void> {
   const { server, client, store } = work;
   checkExclusive(work, taken);

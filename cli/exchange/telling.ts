@@ -15,8 +15,8 @@ import { Trees } from './layers.ts';
 import type { Work } from './work.ts';
 
 /**
- * Tells the server which revisions lie in the folder now. `told` is what it was told last; nothing when it has never heard of
- * these files, or of this client workspace.
+ * Updates the server's list of the revisions in the folder. `told` is the tree that the list was last made from;
+ * nothing for a first time.
  */
 export async function tell(work: Work, state: State, told: string | undefined): Promise<void> {
   const { server, client, store, view } = work;
@@ -38,7 +38,7 @@ export async function tell(work: Work, state: State, told: string | undefined): 
     const from = reader.file(given, path);
     const revision = standsFor(revisions, from, head && reader.file(head.tree, path));
     const had = findHad(server, client.name, local);
-    // A file of another stream is as good as one of this, as long as it is the same.
+    // A revision from another stream with the same content can stay.
     if (!revision && had && had.path !== depot && had.hash === from?.hash) continue;
     if (from && !revisions.length) foreign.push([path, undefined]);
     if (revision?.hash !== from?.hash) edits.push([path, revision && itemOf(revision)]);
@@ -64,7 +64,7 @@ export async function tell(work: Work, state: State, told: string | undefined): 
 const pathsBetween = (reader: TreeReader, from: string, to: string): string[] =>
   Array.from(differences(reader, from, to), ({ path }) => path);
 
-/** The top folder that the server was told of last. Where it has been cleared away, the server's own list says the same. */
+/** The tree that the server was told of last. If it has been pruned, it is rebuilt from the server's list. */
 function lastTold(work: Work, trees: Trees, told: string | undefined): string {
   try {
     if (told) trees.reader.items(told);
@@ -75,7 +75,7 @@ function lastTold(work: Work, trees: Trees, told: string | undefined): string {
   return trees.edit('', allGiven(work, hadBelow(work.server, work.client.name, work.scope).values()));
 }
 
-/** Files that another server has given belong to the versions alone from now on. */
+/** Removes files from the ground of all versions that came from another server: here they count as new. */
 function disown({ store }: Work, state: State, trees: Trees, files: readonly Edit[]): () => void {
   if (!files.length) return () => {};
   const before = groundsOf(state);
@@ -90,8 +90,8 @@ function disown({ store }: Work, state: State, trees: Trees, files: readonly Edi
 }
 
 /**
- * The revision that a file stands for: the one that its content was made of, or the later one that it has become. The same
- * content may have been submitted more than once; then the last time counts.
+ * The revision that a file counts as: the one it was based on, or a later one with its own content, once that was
+ * submitted. Of several revisions with the same content the newest counts.
  */
 function standsFor(
   revisions: readonly Revision[],

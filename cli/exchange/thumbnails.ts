@@ -27,8 +27,8 @@ interface ThumbnailInput extends Given {
 }
 
 /**
- * Puts small pictures of files on the server into the workspace, where windows look for them. Most of the work is to
- * draw a file, so its picture and its blurred colours are kept together, whichever of them was asked for.
+ * Renders thumbnails of files on the server and stores them in the workspace, where the client looks for them.
+ * Rendering is the expensive part, so picture and blur hash are always stored together.
  */
 export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyncThumb> {
   if (!kinds.includes(input.attr ?? 'both'))
@@ -48,13 +48,13 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
     for (const file of files) found.push(file);
   }
 
-  // Somebody may be working on this machine.
+  // Leave half of the processors to the person at this machine.
   const pool = new DrawingPool({ processes: Math.ceil(availableParallelism() / 2) });
   try {
     const thumbnails = await Promise.all(
       found.map(async ([local, revision]) => {
         const base = join(folder, work.inStore(local));
-        // A link among the pictures could lead anywhere.
+        // A symlink among the thumbnails could lead out of the folder.
         if (!isWithin(folder, base)) return undefined;
         const kept = input.force ? undefined : keptExtension(base, revision);
         const extension = kept ?? (await draw(pool, base, contentPath(server, revision.hash), revision));
@@ -83,7 +83,7 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
   }
 }
 
-/** The extension of a picture that is there already. It bears the time of the revision that it shows. */
+/** The extension of a thumbnail that is up to date: its mtime is the time of the revision. */
 function keptExtension(base: string, { time }: Revision): string | undefined {
   return extensions.find((extension) => {
     const stats = statSync(base + extension, { throwIfNoEntry: false });
@@ -95,14 +95,14 @@ async function draw(pool: DrawingPool, base: string, path: string, revision: Rev
   const picture = await pool.drawFile(path, edge, join(dirname(path), basename(revision.path))).catch(() => undefined);
   if (!picture) return undefined;
   mkdirSync(dirname(base), { recursive: true });
-  // Colours first: where there is a picture, nobody looks for them.
+  // Blur hash first: once there is a picture, the client no longer looks for it.
   put(base + blurExtension, await pool.blurHash(picture), revision.time);
   for (const other of extensions) if (other !== `.${picture.type}`) rmSync(base + other, { force: true });
   put(`${base}.${picture.type}`, picture.bytes, revision.time);
   return `.${picture.type}`;
 }
 
-/** Windows read the file as soon as it is there. */
+/** By rename: the client reads the file as soon as it exists. */
 function put(path: string, content: string | Uint8Array, time: number): void {
   const unfinished = `${path}.${process.pid}`;
   writeFileSync(unfinished, content);

@@ -6,16 +6,16 @@ import { TreeReader, type Edit } from '../store/tree.ts';
 import { supply } from './bringing.ts';
 import type { Work } from './work.ts';
 
-// Versions name all files of the server, but the store has only the contents of those that are tracked: the others may not
-// fit on the disk twice.
+// Versions list all files from the server, but the store has the contents of tracked ones only: there may not be room
+// for all of them twice.
 
 const rulesOf = ({ root }: Store, { tracked }: State): string =>
   digestOf(JSON.stringify([tracked, readIgnoreFile(root)]));
 
-/** Whether nobody has begun to track anything since the store got its contents. */
+/** Whether the tracked paths are still those for which the store got its contents. */
 export const hasTracked = (store: Store, state: State): boolean => state.supplied === rulesOf(store, state);
 
-/** Gives the store the contents that its versions name and that somebody has begun to track. */
+/** Copies missing contents of tracked files from the server into the store. */
 export async function supplyTracked(work: Work, state: State): Promise<void> {
   const { store } = work;
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));

@@ -24,7 +24,7 @@ export interface Chosen extends Given {
   files: string[];
 }
 
-/** A shelved file, with the place that it has here: its own, or that of the same file in another stream. */
+/** A shelved file and the path that it gets here: its own, or the same one in this workspace's stream. */
 export interface Arrival {
   file: ShelvedFile;
   path: string;
@@ -32,8 +32,8 @@ export interface Arrival {
 }
 
 /**
- * The files of a shelf that have a place in this client workspace. Those of another stream have one when that stream is
- * named, or found out without being forbidden.
+ * The files of a shelf that belong into this client workspace. Files of another stream do if that stream is named, or
+ * may be detected.
  */
 export function arrivals({ server, client, view }: Site, input: Chosen): Arrival[] {
   const change = numberOf(input.changelist);
@@ -57,7 +57,7 @@ export function arrivals({ server, client, view }: Site, input: Chosen): Arrival
   });
 }
 
-/** Opens what somebody has shelved. What is open here already, or changed, stays as it is and has to take the shelf in. */
+/** Opens shelved files. Files that are open or changed here stay as they are and need a resolve. */
 export async function unshelve(input: Chosen & { into: string | undefined }): Promise<ProtoCmdUnshelveChangelist> {
   const work = openWork(input);
   const found = arrivals(work, input);
@@ -92,18 +92,18 @@ function open(
   const { server, client } = work;
   const found = lookAt(work, path, local);
   const isGivenUp = !found.open && readNotes(work.store).givenUp?.[local] === found.mine;
-  // Whoever names a changelist looks for all of them there.
+  // With --into, files that were open elsewhere move to that changelist too.
   const opened = found.open && { ...found.open, change: change || found.open.change };
   const place: Place = { ...found, open: opened, isWork: found.isWork && !isGivenUp };
   const theirs = file.hash ? file : undefined;
-  // What another stream never had is new there, not deleted.
+  // A file that this stream never had is new here: it has no merge base.
   const isKnown = path === file.path || findRevision(server, path) !== undefined;
   const base = file.rev && isKnown ? (findRevision(server, file.path, file.rev)?.hash ?? '') : '';
   const incoming: Incoming = { source: file.path, first: 0, last: 0, shelf: file.change, base, theirs };
   if (place.isWork && place.mine !== file.hash) return keep(work, place, incoming, change);
   if (path !== file.path) {
     const taken = takeIn(work, contents, place, incoming, change);
-    // Nothing is left to say of what a shelf has brought.
+    // Only conflicts are recorded: a shelf is no merge between streams.
     return taken && { ...taken, resolves: taken.resolves.filter(isWaiting) };
   }
   const { action, type, rev, source } = file;
@@ -112,12 +112,12 @@ function open(
     open: place.open ?? { client: client.name, path, change, action, type, rev, locked: false, source },
     ...(place.mine !== file.hash && { write: { content: theirs } }),
     resolves: integrated.get(path) ?? [],
-    // Without it here, a revert would have nothing to bring back.
+    // A revert needs a revision to go back to.
     ...(!place.had && rev && { had: rev }),
   };
 }
 
-/** Has a file that somebody works on take in what is shelved of it, and leaves it as it is. */
+/** Leaves a changed file as it is, with a resolve for what is shelved of it. */
 function keep({ client }: Work, place: Place, incoming: Incoming, change: number): Taken {
   const { theirs, ...from } = incoming;
   const { path, open: opened, had } = place;
@@ -149,7 +149,7 @@ function keep({ client }: Work, place: Place, incoming: Incoming, change: number
   };
 }
 
-/** A move of which only one half arrives is an ordinary file. */
+/** Turns moves of which only one half arrives into ordinary adds and deletes. */
 function withoutHalves(taken: readonly Taken[]): Taken[] {
   const arriving = new Map(taken.map((each) => [each.open.path, each.open]));
   const sources = new Set(taken.map(({ open: { source } }) => source));

@@ -13,14 +13,16 @@ import type { Work } from './work.ts';
 
 export const isGoing = ({ action }: Pick<OpenFile, 'action'>): boolean => action.endsWith('delete');
 
-/** Gives the server the contents that open files have now. They get a meaning there by the transaction that names them. */
+/**
+ * Uploads the present contents of open files. Nothing refers to them before the transaction of the submit or shelve.
+ */
 export async function uploadFiles(work: Work, files: readonly OpenFile[], report: Report): Promise<Map<string, Item>> {
   const read = await readFiles(work, files, report);
   const contents = new ContentWriter(work.server);
   const damaged = files.filter((file) => {
     const hash = read.get(file.path)?.hash;
     if (!hash || contents.share(hash, objectPath(work.store.folder, hash))) return false;
-    // What a merge has brought was whole a moment ago.
+    // Merged contents were read from the server just now: don't check them for damage again.
     return !['integrate', 'branch'].includes(file.action) && !isWhole(contentPath(work.server, hash), hash);
   });
   if (damaged.length) await mend(work, contents, damaged, read);
@@ -32,12 +34,12 @@ function isWhole(path: string, hash: string): boolean {
   try {
     return hashFile(path) === hash;
   } catch {
-    // A bad disk may not give it away.
+    // Unreadable, as on a failing disk.
     return false;
   }
 }
 
-/** Gives the server good copies of contents that it has damaged. The store may have the same bad ones. */
+/** Replaces damaged contents on the server. The store's copies may be hard links to them, and so damaged too. */
 async function mend(
   work: Work,
   contents: ContentWriter,
@@ -53,7 +55,7 @@ async function mend(
   for (const { hash, place } of stored) if (isWhole(place, hash)) contents.replace(hash, place);
 }
 
-/** Keeps the files as they are now, and reads those again that change while they are read. */
+/** Copies the files into the version store, and reads those again that change meanwhile. */
 async function readFiles(work: Work, files: readonly OpenFile[], report: Report): Promise<Map<string, Item>> {
   const { view, store, inStore, paths } = work;
   const read = new Map<string, Item>();
@@ -78,7 +80,7 @@ function isAsRead(path: string, { size, mtime }: Item): boolean {
   return stats?.size === size && Math.trunc(stats.mtimeMs) === mtime;
 }
 
-/** The type of a file as it is now: it may have become a link, or a program. */
+/** The present type of a file: it may have become a symlink or executable. */
 export function typeFor(type: string, item: Item): string {
   if (item.type === 'L') return 'symlink';
   const word = type.startsWith('symlink') ? 'binary' : type.split('+')[0]!;

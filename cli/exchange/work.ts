@@ -7,21 +7,21 @@ import type { Given } from '../settings.ts';
 import { openStore, type Store } from '../store/state.ts';
 
 /**
- * A workspace with both of its sides: the version store, and the client workspace on the server. Their roots are the
- * same folder as a rule, but either may lie in the other. Where both are locked, the store goes first.
+ * A workspace with both a version store and a client workspace on a server. Their roots are usually the same folder,
+ * but either may lie in the other. Lock order: the store first, then the server.
  */
 export interface Work extends Site {
   store: Store;
-  /** The part of the client workspace that the store looks after. */
+  /** The folder of the client workspace that the version store covers; empty for all of it. */
   scope: string;
-  /** The path that the store has for a file of the client workspace within that part. */
+  /** Converts a path of the client workspace to one of the store. */
   inStore(local: string): string;
   fromStore(path: string): string;
 }
 
 export const openWork = (input: Given): Work => workOf(openSite(input), openStore(input.workdir));
 
-/** The store of a folder, if there is one: much can be done on a server without versions. */
+/** The version store of a folder, if there is one: many server commands work without. */
 export function findStore(workdir: string): Store | undefined {
   try {
     return openStore(workdir);
@@ -55,6 +55,6 @@ export function workOf(site: Site, store: Store): Work {
   };
 }
 
-/** How the version is called that shows a changelist. */
+/** The message of a version that shows a changelist. */
 export const textOf = ({ server }: Work, change: number): string =>
   findChangelist(server, change).desc.trim() || `Changelist ${change}`;
