@@ -8,7 +8,7 @@ import { longFileCalls } from './files.ts';
 import { openCalls } from './os-open.ts';
 import { windowCalls } from './window-calls.ts';
 
-/** What a page's own browser answers, or its bridge. */
+/** Calls that the page or its bridge handles without these. */
 type OwnCall = 'readClipboardText' | 'writeClipboardText' | 'readClipboardImage' | 'beep' | 'makeTempDir';
 
 /** Everything that the page of a window may ask of this system. */

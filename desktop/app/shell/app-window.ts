@@ -19,20 +19,20 @@ export interface WindowOptions {
   bounds?: Promise<Partial<Rect>> | Partial<Rect>;
 }
 
-/** What a browser's own window can be told. */
+/** The `Bounds` of the DevTools protocol. */
 type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & Json;
 
-/** One window of the program. It can be used before its page is there: what it is told then waits. */
+/** One window of the program. It can be used at once: commands wait until its page exists. */
 export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; crashed: []; closed: [] }> {
   readonly id: number;
   readonly options: WindowOptions;
   focused = false;
   closed = false;
-  /** What the page wants the program to end with, should this be its last window. */
+  /** The exit code of the program, if this is its last window. */
   exitCode = 0;
   /** The outer frame as the page last reported it. */
   bounds: Rect | undefined;
-  /** The window on its X display, where there is one. */
+  /** The X11 window, if there is one. */
   onDisplay: { display: X11Display; id: number } | undefined;
   #loaded = false;
   #kept: HostMessage[] = [];
@@ -62,7 +62,7 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     this.#attach(this.#now);
   }
 
-  /** Sends a message to whoever listens in the page now. */
+  /** Sends a message to the page's present listeners. */
   post(channel: string, ...payload: unknown[]): void {
     if (this.#loaded) this.tell({ channel, payload });
   }
@@ -79,7 +79,7 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     if (!this.closed) this.#now?.pipe.tell('Runtime.evaluate', { expression, silent: true }, this.#now.session);
   }
 
-  /** The page's side of the bridge stands, for the first time or after a reload. */
+  /** Called when the page's side of the bridge is ready, also after a reload. */
   setLoaded(): void {
     this.#loaded = true;
     for (const message of this.#kept.splice(0)) this.tell(message);
@@ -104,7 +104,7 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     return pipe.send(method, params, session);
   }
 
-  /** Runs a script in the page as if the person had just clicked, and gives its value, or an object to work with. */
+  /** Runs a script in the page with a user gesture. Returns its value, or a reference to the object. */
   async evaluate(expression: string, returnByValue = true): Promise<Json> {
     const { result, exceptionDetails } = await this.command('Runtime.evaluate', {
       expression,
@@ -131,7 +131,7 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     await this.setFrame({ left: x, top: y, width, height });
   }
 
-  /** Brings the window to the front, also from the task bar. */
+  /** Brings the window to the front, also when it is minimized. */
   async focus(): Promise<void> {
     if ((await this.frame()).windowState === 'minimized') await this.setFrame({ windowState: 'normal' });
     await this.command('Page.bringToFront');

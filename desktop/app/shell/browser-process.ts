@@ -6,23 +6,23 @@ import type { X11Display } from './x11-display.ts';
 export interface BrowserOptions {
   /** The browser's program file. */
   program: string;
-  /** Where it keeps what pages store; two running browsers can't share one. */
+  /** The browser's profile folder; two running browsers can't share one. */
   profile: string;
-  /** Where it puts what it needs while it runs; the system's own folder for that when absent. */
+  /** For its temporary files, instead of the system's folder. */
   tempFolder?: string | undefined;
   /** Draws windows in memory only. */
   headless?: boolean;
   /** Opens a port for test clients; "0" lets the browser choose one. */
   debuggingPort?: string;
-  /** The display of the windows, when they lose the system's frame and pages draw their own. */
+  /** Set when windows have no system frame, and pages draw their own. */
   display?: X11Display;
   /** The name under which the system groups the windows. */
   windowClass?: string;
-  /** The machines that pages reach besides this one; with "none" they don't reach this one either. */
+  /** The hosts that pages can reach besides localhost; with "none", not even that. */
   hosts?: string[] | 'none';
-  /** What each of its processes may take. Only Linux holds them to it. */
+  /** Memory limit for each of its processes, on Linux only. */
   mostMegabytes?: number;
-  /** Keeps the timers of a window that nobody sees at their full rate. */
+  /** Doesn't throttle timers of hidden windows. */
   keepTimers?: boolean;
 }
 
@@ -39,13 +39,13 @@ function flags(options: BrowserOptions): string[] {
     '--disable-component-update',
     '--disable-hang-monitor',
     '--disable-sync',
-    // Draws 3D scenes by the processor where no graphics card can.
+    // WebGL in software where there is no GPU.
     '--enable-unsafe-swiftshader',
     '--password-store=basic',
-    // Holds also for what no request filter sees, such as sockets. A proxy would look names up by itself.
+    // Also covers what request interception misses, such as WebSockets. A proxy would resolve names by itself.
     `--host-resolver-rules=MAP * ~NOTFOUND${reached.join('')}`,
     '--no-proxy-server',
-    // Pages make many error objects as they start. Each would have its function read again to tell its place.
+    // Pages create many Error objects as they start, and lazy source positions would compile a function again for each.
     '--js-flags=--max-old-space-size=8192,--no-enable-lazy-source-positions',
     ...(windowClass ? [`--class=${windowClass}`] : []),
     ...(display ? ['--ozone-platform=x11'] : []),
@@ -53,14 +53,14 @@ function flags(options: BrowserOptions): string[] {
     ...(debuggingPort ? [`--remote-debugging-port=${debuggingPort}`] : []),
     ...(keepTimers ? ['--disable-background-timer-throttling', '--disable-renderer-backgrounding'] : []),
     ...(process.platform === 'darwin' ? ['--use-mock-keychain'] : []),
-    // Some of these flags would have every window warn of them in a bar across its page.
+    // Hides the warning bar about unsupported command-line flags.
     '--test-type',
     // Chromium refuses its sandbox to root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }
 
-/** The program with its arguments, started by one that limits what it may take. */
+/** Wraps a command in a shell that sets `ulimit -d` first. */
 function limited(megabytes: number | undefined, command: [program: string, ...args: string[]]): typeof command {
   if (!megabytes || process.platform !== 'linux') return command;
   return ['sh', '-c', 'ulimit -d "$0" && exec "$@"', `${megabytes * 1024}`, ...command];
@@ -72,7 +72,7 @@ export class BrowserProcess {
   readonly pid: number;
   /** Resolves with the exit code when the browser has ended; -1 after a signal, or when it couldn't start. */
   readonly ended: Promise<number>;
-  /** The end of what the browser said on its error output. */
+  /** The last output on stderr. */
   complaint = '';
   readonly #child: ChildProcess;
 

@@ -16,11 +16,11 @@ const windowsRead = `[Console]::OutputEncoding = [Text.Encoding]::UTF8
 const powerShell = (script: string, env?: Record<string, string>): Promise<string> =>
   outputOf('powershell', ['-NoProfile', '-Command', script], { env });
 
-/** Without a display there are no other programs to share with. */
+/** Stands in for the clipboard when there is no display. */
 let own: string[] = [];
 let x11: Promise<X11Clipboard> | undefined;
 
-/** The clipboard's list of files; texts and pictures are the page's own affair. */
+/** Files on the clipboard. Text and images go through the browser's own clipboard API. */
 export const clipboardCalls: Answers<'readClipboardFiles' | 'writeClipboardFiles'> = {
   async readClipboardFiles() {
     if (process.platform === 'darwin')
@@ -32,7 +32,7 @@ export const clipboardCalls: Answers<'readClipboardFiles' | 'writeClipboardFiles
   async writeClipboardFiles(paths) {
     if (process.platform === 'darwin') await outputOf('osascript', ['-l', 'JavaScript', '-e', macWrite, ...paths]);
     else if (process.platform === 'win32')
-      // A path can hold anything but a line break; the environment hands it over as it is.
+      // Passed by environment, so that nothing in a path is read as code.
       await powerShell('Set-Clipboard -LiteralPath ($env:PATHS -split "`n")', { PATHS: paths.join('\n') });
     else if (!process.env['DISPLAY']) own = paths;
     else await (await (x11 ??= X11Clipboard.connect())).write(paths);

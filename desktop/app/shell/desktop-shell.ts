@@ -23,9 +23,9 @@ export interface ShellOptions extends BrowserOptions {
   page: string;
   /** No window gets smaller. */
   minimum?: { width: number; height: number };
-  /** What a window shows before its page does. */
+  /** The color of a window before its page is drawn. */
   background?: { r: number; g: number; b: number };
-  /** Leaves the browser's reload and developer tools to their keys. */
+  /** Keeps the browser's shortcuts for reload and developer tools. */
   developer?: boolean;
 }
 
@@ -37,11 +37,11 @@ export interface PageService {
   allows(address: string): boolean;
   /** What the program does with a page's message; the result is the answer to a request. */
   answer(window: AppWindow, channel: string, payload: unknown[]): unknown;
-  /** Answers much of what the first page asks as it starts. Later ones could hear what another window has changed since. */
+  /** For the first page only: later ones could get answers that another window has made stale. */
   firstQuestions?: FirstQuestions | undefined;
 }
 
-/** A window's page as the browser knows it, with its road to the host. */
+/** A window's page with its DevTools session. */
 interface Session {
   id: string;
   targetId: string;
@@ -52,23 +52,23 @@ interface Session {
   folder: string;
 }
 
-/** What a page runs before its own scripts, with the secret that it is given there. */
+/** The script injected before the page's own ones, and the secret in it. */
 interface FirstScript {
   secret: string;
   source: string;
 }
 
-/** A window that the browser has been told to open. */
+/** A window that is being opened, until the browser attaches its page. */
 interface ExpectedWindow {
   window: AppWindow;
-  /** The browser's name for the page that opens it; the first window has none. */
+  /** The target id of the page that opens it; the first window has none. */
   openerId: string | undefined;
   bounds: Partial<Rect> | undefined;
   script: Promise<FirstScript>;
   attached(): void;
 }
 
-/** No network knows this name: the host answers what is sent there. */
+/** For synchronous calls. The name never resolves (RFC 2606): the host intercepts these requests. */
 const syncAddress = 'http://host.invalid/';
 
 const permissions = ['windowManagement', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'];
@@ -77,7 +77,7 @@ function logError(error: Error): void {
   console.error(`Window: ${error.message}`);
 }
 
-/** The browser's answer to a request that never leaves this machine. */
+/** The parameters of `Fetch.fulfillRequest`, with which the host answers a synchronous call. */
 function fulfil(requestId: string, answer: WireAnswer | undefined): Json {
   return {
     requestId,
@@ -87,7 +87,7 @@ function fulfil(requestId: string, answer: WireAnswer | undefined): Json {
   };
 }
 
-/** False for a pipe: the browser would wait for it, and read no other file meanwhile. */
+/** False for a pipe: reading it would block all other file requests of the browser. */
 async function mayEnd(address: string): Promise<boolean> {
   if (!address.startsWith('file:')) return true;
   const status = await stat(fileURLToPath(address)).catch(() => undefined);
@@ -96,7 +96,7 @@ async function mayEnd(address: string): Promise<boolean> {
 
 /** The program's windows, drawn by the system's browser. */
 export class DesktopShell extends EventEmitter<{
-  /** A browser is on its way to the first window. */
+  /** The browser process has been spawned. */
   started: [];
   lost: [code: number, complaint: string];
   'all-closed': [exitCode: number];
@@ -109,9 +109,9 @@ export class DesktopShell extends EventEmitter<{
   readonly #sessions = new Map<string, Session>();
   #browser: BrowserProcess | undefined;
   #lastWindow = 0;
-  /** Windows come up one after the other, so that each meets its page. */
+  /** Windows are opened one after the other, so that each can be matched with its page. */
   #opening = Promise.resolve();
-  /** What the browser had on the display before the next window. */
+  /** The browser's X windows so far, to recognise the next one. */
   #onDisplay: number[] = [];
   #expected: ExpectedWindow | undefined;
 
@@ -130,7 +130,7 @@ export class DesktopShell extends EventEmitter<{
     return this.windows.find((window) => window.focused);
   }
 
-  /** Pages load once this has been called; their windows can be opened before. */
+  /** Pages wait for this before they load; windows can be opened earlier. */
   serve(service: PageService): void {
     this.#service.resolve(service);
   }
@@ -153,13 +153,13 @@ export class DesktopShell extends EventEmitter<{
     await window.command('Page.navigate', { url: this.#options.page + route });
   }
 
-  /** Ends the browser in its own way, so that it writes what pages have stored. */
+  /** Quits the browser in an orderly way, so that it saves local storage. */
   async close(): Promise<void> {
     await this.#endBrowser();
     this.#temporary.close();
   }
 
-  /** Ends everything at once, for a process that ends now. */
+  /** Synchronous, for exit handlers. */
   kill(): void {
     for (const { bridge } of this.#sessions.values()) bridge?.close();
     this.#browser?.kill();
@@ -180,7 +180,7 @@ export class DesktopShell extends EventEmitter<{
     if (opener?.loaded) {
       await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
     } else {
-      await this.#endBrowser(); // it may be about to go, after its last window
+      await this.#endBrowser(); // it may be exiting after its last window
       this.#startBrowser(address, bounds);
     }
     await Promise.race([attached, this.#browser?.ended]);
@@ -196,7 +196,7 @@ export class DesktopShell extends EventEmitter<{
     window.onDisplay = { display, id };
     await display.removeFrame(id);
     const { windowClass } = this.#options;
-    // The icon is the page's, which takes its time.
+    // Not awaited: the icon comes from the page, which is still loading.
     if (windowClass)
       iconOf(window)
         .then((icon) => icon && display.setIdentity(id, windowClass, icon))
@@ -238,15 +238,17 @@ export class DesktopShell extends EventEmitter<{
     this.emit('started');
   }
 
-  /** A page has come up. The browser holds it, except for the very first one, which may be loading already. */
+  /**
+   * A page has been attached. The browser pauses it (`held`), except for the first one, which may be loading already.
+   */
   async #attached(id: string, { targetId, openerId }: Json, held: boolean): Promise<void> {
     const { pipe } = this.#browser!;
     const expected = this.#expected;
     if (!expected || openerId !== expected.openerId) {
-      // A window that nobody asked for, such as one for a clicked link: its document never comes to run.
+      // A popup that we didn't open, such as for a clicked link: block its requests and close it.
       pipe.tell('Fetch.enable', {}, id);
       pipe.tell('Target.closeTarget', { targetId });
-      // It may hold the page that opened it.
+      // While it is paused, the page that opened it may be blocked too.
       pipe.tell('Runtime.runIfWaitingForDebugger', {}, id);
       return;
     }
@@ -276,17 +278,17 @@ export class DesktopShell extends EventEmitter<{
     ]);
     if (held) {
       if (bounds) await window.place(bounds);
-      // The page takes in what was sent above before it loads anything; until then it answers nothing.
+      // The commands above run first, then the page loads. Awaiting one before this would never end.
       pipe.tell('Runtime.runIfWaitingForDebugger', {}, id);
     }
     await prepared;
     if (held) return;
     const { result } = await pipe.send('Runtime.evaluate', { expression: 'typeof __pageHost + document.URL' }, id);
-    // The page was faster than its host: it starts again, now with everything in place.
+    // The page loaded before the script was injected: reload it.
     if (result.value.startsWith(`undefined${this.#options.page}`)) pipe.tell('Page.reload', {}, id);
   }
 
-  /** A first page doesn't wait for its host, so this is made before there is a page. */
+  /** Prepared before the page exists, since the first page doesn't wait for it. */
   async #scriptFor(window: AppWindow): Promise<FirstScript> {
     const service = await this.#service.promise;
     const secret = randomBytes(24).toString('base64url');
@@ -359,7 +361,7 @@ export class DesktopShell extends EventEmitter<{
     if (request) void this.#sessions.get(id)!.bridge!.take(request);
   }
 
-  /** What a page sent, if it knows the secret that only the program's own page of this window was given. */
+  /** Parses a page's message. Without the secret it comes from some other document, and is ignored. */
   #readRequest(payload: string, id: string): PageRequest | undefined {
     const session = this.#sessions.get(id);
     if (!session?.bridge || !payload.startsWith(session.secret)) return undefined;
@@ -377,13 +379,13 @@ export class DesktopShell extends EventEmitter<{
       return;
     }
     const service = await this.#service.promise;
-    // A window shows the program's page alone, and that has no frames: to the browser all files on the disk are one site.
+    // Only the program's own page may load as a document: to the browser, all "file:" pages are the same site.
     const allowed =
       resourceType === 'Document'
         ? frameId === session.targetId && request.url.split('?')[0] === this.#options.page
         : service.allows(request.url) && (await mayEnd(request.url));
     if (allowed) pipe.tell('Fetch.continueRequest', { requestId }, id);
-    // "Aborted" leaves a page where it is.
+    // With "Aborted" the page stays; other reasons would navigate to an error page.
     else pipe.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, id);
   }
 

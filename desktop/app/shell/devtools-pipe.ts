@@ -1,10 +1,10 @@
 import type { Readable, Writable } from 'node:stream';
 
-// The protocol's own records, which only their callers know.
+// Parameters and results of the protocol, which aren't typed here.
 export type Json = Record<string, any>;
 type Listener = (params: Json, sessionId: string) => void;
 
-/** Chromium's DevTools protocol over two private streams; every message ends with a zero byte. */
+/** Chromium's DevTools protocol over `--remote-debugging-pipe`: JSON messages that end with a zero byte. */
 export class DevToolsPipe {
   readonly #output: Writable;
   readonly #waiting = new Map<number, { resolve(result: Json): void; reject(error: Error): void }>();
@@ -14,7 +14,7 @@ export class DevToolsPipe {
 
   constructor(output: Writable, input: Readable) {
     this.#output = output;
-    // A browser that goes away shows as the end of the other stream.
+    // EPIPE: handled when `input` ends.
     output.on('error', () => {});
     let parts: Buffer[] = [];
     input.on('data', (data: Buffer) => {

@@ -1,7 +1,7 @@
 import type { OpenDialogOptions } from '../shared/bridge.ts';
 import { launch, runProcess } from './processes.ts';
 
-/** A text as the system's script languages read it, so that nothing in it counts as code. */
+/** Quotes a text for AppleScript and PowerShell. */
 const appleText = (text: string): string => `"${text.replace(/[\\"]/g, '\\$&')}"`;
 const powerShellText = (text: string): string => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`;
 

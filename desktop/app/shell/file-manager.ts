@@ -1,7 +1,7 @@
 import type { Answers } from './answers.ts';
 import { outputOf } from './processes.ts';
 
-/** Paths reach the scripts as text, never as a part of them. */
+/** Paths are passed by environment, so that nothing in them is read as code. */
 const windowsScript = `Add-Type -AssemblyName Microsoft.VisualBasic
   $ErrorActionPreference = 'Stop'
   foreach ($path in $env:PATHS -split "\`n") {

@@ -3,9 +3,9 @@ import type { Answers } from './answers.ts';
 import { fileCalls, manyFilesCalls } from './files.ts';
 import { errorOf, type WireAnswer } from './wire.ts';
 
-/** Enough that a few network folders can hang at once without holding up everybody else. */
+/** Enough for a few network folders that hang at the same time. */
 const mostThreads = 4;
-/** A call that waits longer than this gets another thread. */
+/** Milliseconds that a call waits in the queue before another thread is started. */
 const patience = 250;
 
 interface Job {
@@ -22,8 +22,8 @@ let threads = 0;
 let waiting: NodeJS.Timeout | undefined;
 
 /**
- * From now on file calls are answered beside the host's own thread, where a folder that doesn't answer holds up
- * nothing else. A thread takes a while to start, so a program that starts itself calls this a little later.
+ * Moves file calls from the main thread to workers, where a network folder that hangs doesn't block the host. Starting
+ * a worker is slow, so this is called some time after the program's own start.
  */
 export function startFileThread(): void {
   threads++;
@@ -33,7 +33,7 @@ export function startFileThread(): void {
   next();
 }
 
-/** Hands waiting calls to idle threads, and calls for another thread when none comes free. */
+/** Hands queued calls to idle workers, and starts another worker when none gets free in time. */
 function next(): void {
   while (queue.length && idle.length) give(idle.pop()!, queue.shift()!);
   if (!queue.length || waiting || threads >= mostThreads) return;
@@ -73,7 +73,7 @@ function ask(name: string, args: unknown[]): unknown {
   });
 }
 
-/** The file calls, answered by threads as soon as there is one. */
+/** The file calls, run by workers once there is one. */
 export const threadedFileCalls = Object.fromEntries(
   Object.keys(calls).map((name) => [name, (...args: unknown[]) => ask(name, args)]),
 ) as unknown as Answers<keyof typeof calls>;

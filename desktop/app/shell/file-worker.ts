@@ -1,4 +1,4 @@
-// A thread that answers file calls one after the other.
+// The worker thread behind file-threads.ts.
 import { parentPort } from 'node:worker_threads';
 import { fileCalls, manyFilesCalls } from './files.ts';
 import { wireError, type WireAnswer } from './wire.ts';

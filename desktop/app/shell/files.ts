@@ -19,7 +19,7 @@ function status(stats: fs.Stats): FileStatus {
   };
 }
 
-/** Whether something is a pipe, which would be waited for, or a device, which may never end. Folders fail by themselves. */
+/** Whether reading could block or never end, as with pipes and devices. */
 export const isEndless = (stats: fs.Stats): boolean => !stats.isFile() && !stats.isDirectory();
 
 export function refuseEndless(path: string, stats = fs.statSync(path)): void {
@@ -65,7 +65,7 @@ export function replaceFile(path: string, data: string | Uint8Array): void {
   }
 }
 
-/** File calls that a page may wait for while it stands still. */
+/** File calls that pages can also make synchronously. */
 export const fileCalls: SyncAnswers<HostSyncCall> = {
   access(path, mode) {
     try {

@@ -3,7 +3,7 @@ import { fileCalls, manyFilesCalls, replaceFile } from './files.ts';
 import { wireError, type Foretold, type WireAnswer } from './wire.ts';
 
 const { access, lstat, readText, realPath, stat } = fileCalls;
-/** What changes nothing, so that it can be asked for nobody. */
+/** Calls that only read, so that they can be made in advance. */
 const questions: Record<string, (...args: never[]) => unknown> = {
   access,
   lstat,
@@ -13,19 +13,19 @@ const questions: Record<string, (...args: never[]) => unknown> = {
   stat,
 };
 
-/** The page gets them all at once, before it does anything else. */
+/** All answers are a part of the page's first script, which should stay small. */
 const mostCharacters = 256 * 1024;
 
 /**
- * A page begins with questions about files, much the same ones each time, and waits for every answer. So the questions
- * of the last start are kept, and answered before the next one asks them.
+ * A prefetch cache for the first page's file calls. A starting page makes nearly the same ones each time and waits for
+ * each: those of the last start are saved, and answered in advance at the next.
  */
 export class FirstQuestions {
   readonly #file: string;
   readonly #validFor: number;
   #asked: string[] = [];
 
-  /** An answer counts for longer than a start takes, in milliseconds, and not much longer. */
+  /** Answers expire after `validFor` milliseconds: a little longer than a start takes. */
   constructor(file: string, validFor = 2000) {
     this.#file = file;
     this.#validFor = validFor;
@@ -45,7 +45,7 @@ export class FirstQuestions {
     return { methods: Object.keys(questions), answers, until: Date.now() + this.#validFor };
   }
 
-  /** Takes what the page asked this time. */
+  /** Saves what the page asked this time, for the next start. */
   keep(asked: string[]): void {
     if (asked.join() === this.#asked.join()) return;
     this.#asked = asked;

@@ -2,15 +2,20 @@ import type { ChildProcess } from 'node:child_process';
 import type { ProcessOptions } from '../shared/bridge.ts';
 import { startChild } from './processes.ts';
 
-/** Each takes 16 MB. Opening a workspace takes three times as many short runs, but they don't all come at once. */
+/**
+ * Each waiting process takes 16 MB. Opening a workspace needs three times as many runs, but not all at the same time.
+ */
 export const AHEAD = 4;
 const KEPT_MS = 60_000;
-/** Each start holds this process up, and with it the answers of other runs: so they come one by one, and after those. */
+/** `spawn` blocks the host, and with it the answers of other runs: so processes are started one by one, with pauses. */
 const PAUSE_MS = 100;
 
-/** Programs that run again and again: once one has ended, the next have started already and wait for their input. */
+/**
+ * A process pool for the back end. A process runs one command only, so after each command new ones are started ahead:
+ * they have loaded their code when the next command is written to their standard input.
+ */
 export class NextPrograms {
-  /** What the waiting programs are. */
+  /** The command line of the waiting processes. */
   #name = '';
   readonly #waiting = new Set<ChildProcess>();
   #next: NodeJS.Timeout | undefined;
@@ -31,7 +36,7 @@ export class NextPrograms {
     return child;
   }
 
-  /** Ends the programs that wait. */
+  /** Kills the waiting processes. */
   close(): void {
     this.#name = '';
     clearInterval(this.#next);
@@ -61,7 +66,7 @@ export class NextPrograms {
       if (!missing--) return clearInterval(this.#next);
       const child = startChild(command, args, { env: this.#env });
       this.#waiting.add(child);
-      // Whoever runs the program next starts it anew then, and hears the reason.
+      // Not reported: the next real run fails in the same way and tells the reason.
       child.once('error', () => this.#waiting.delete(child));
       child.once('exit', () => this.#waiting.delete(child));
     }, PAUSE_MS);

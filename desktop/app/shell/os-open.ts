@@ -8,17 +8,17 @@ import { launch, outputOf, startApart } from './processes.ts';
 
 const outsideSchemes = ['http:', 'https:', 'mailto:'];
 
-/** The program and arguments that hand an address or a path to the system's own choice. */
+/** The command that opens an address or a path with the default program. */
 function opener(target: string): [string, string[]] {
   if (process.platform === 'darwin') return ['open', [target]];
   if (process.platform === 'win32') return ['rundll32', ['url.dll,FileProtocolHandler', target]];
   return ['xdg-open', [target]];
 }
 
-/** One that lives longer has become the program that it opened. */
+/** `xdg-open` may stay as the program that it opened: after so many milliseconds, it counts as successful. */
 const longestSearch = 1500;
 
-/** Hands an address or a path to the program that the system has for it, and fails when it has none. */
+/** Opens an address or a path with the default program, and fails when there is none. */
 async function open(target: string): Promise<void> {
   const opening = await startApart(...opener(target));
   if (process.platform === 'win32') return;
@@ -27,7 +27,7 @@ async function open(target: string): Promise<void> {
   if (code) throw new Error(`No program on this system can open ${target}`);
 }
 
-/** Asks the desktop's file manager, if one answers on the session's bus. */
+/** Calls the desktop's file manager over D-Bus, and fails when there is none. */
 async function askFileManager(method: 'ShowItems' | 'ShowItemProperties', path: string): Promise<void> {
   const address = pathToFileURL(path).href.replaceAll("'", '%27');
   const object = ['--dest=org.freedesktop.FileManager1', '--object-path=/org/freedesktop/FileManager1'];
@@ -42,7 +42,7 @@ async function reveal(path: string): Promise<void> {
   try {
     await askFileManager('ShowItems', path);
   } catch {
-    // No file manager answers: its folder is the next best thing.
+    // No file manager on D-Bus: open the folder without a selection.
     await open(dirname(path));
   }
 }
@@ -52,7 +52,7 @@ async function showProperties(path: string): Promise<void> {
     const tell = 'tell application "Finder" to open information window of (POSIX file (item 1 of argv) as alias)';
     await outputOf('osascript', ['-e', 'on run argv', '-e', tell, '-e', 'end run', path]);
   } else if (process.platform === 'win32') {
-    // The panel lives only as long as the process that opened it.
+    // The panel closes with the process that opened it, hence the sleep.
     const folder = '(New-Object -ComObject Shell.Application).NameSpace((Split-Path $env:ITEM))';
     const script = `${folder}.ParseName((Split-Path -Leaf $env:ITEM)).InvokeVerb('properties'); Start-Sleep 3600`;
     await launch('powershell.exe', ['-NoProfile', '-WindowStyle', 'Hidden', '-Command', script], {
@@ -65,7 +65,7 @@ async function showProperties(path: string): Promise<void> {
   }
 }
 
-/** The key's first value in the answer of the system's registry reader. */
+/** The first value in the output of `reg query`. */
 export function parseRegistryAnswer(answer: string): string | null {
   return /^\s+.+?\s{4}REG_\w+\s{4}(.*?)\r?$/m.exec(answer)?.[1] ?? null;
 }
@@ -103,7 +103,7 @@ export const openCalls: Answers<
   },
   registryValue,
   async trash(path) {
-    await stat(path); // the package passes over what doesn't exist
+    await stat(path); // the package ignores missing files silently
     const { default: trash } = await import('trash');
     await trash(path, { glob: false });
   },

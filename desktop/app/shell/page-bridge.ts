@@ -15,7 +15,7 @@ type Method = (...args: any[]) => unknown;
 export interface PageBridgeNeeds {
   calls: Partial<Answers<HostCallName>>;
   files: WireFiles;
-  /** Where its temporary files lie, and those of the programs that it runs again and again. */
+  /** For temporary files of the page and of the back ends that it runs. */
   folder: string;
   post(message: HostMessage): void;
   /** What the program does with a page's message; the result is the answer to a request. */
@@ -24,14 +24,14 @@ export interface PageBridgeNeeds {
   methods: Record<string, Method>;
 }
 
-/** Answers one page. When it goes, what it started ends too, but for programs that have to finish. */
+/** Answers one page. Closing it kills the page's child processes, except those with `outlivesPage`. */
 export class PageBridge {
   readonly #needs: PageBridgeNeeds;
   readonly #methods: Record<string, Method>;
   readonly #started = new Map<number, RunningProcess>();
-  /** All that ends with the page. */
+  /** The processes that are killed with the page. */
   readonly #bound = new Set<{ kill(): unknown }>();
-  /** What has come of large requests. */
+  /** The parts of large requests that have arrived, by request. */
   readonly #parts = new Map<number, string[]>();
   readonly #next: NextPrograms;
 
@@ -54,7 +54,7 @@ export class PageBridge {
     };
   }
 
-  /** Does what the page asks, and posts the answer when it waits for one. */
+  /** Handles a request, and posts the answer if the page waits for one. */
   async take(request: PageRequest): Promise<void> {
     const [number] = request;
     const answer = await this.answer(request);
@@ -78,7 +78,6 @@ export class PageBridge {
     }
   }
 
-  /** Ends the programs that the page runs. */
   close(): void {
     for (const child of this.#bound) child.kill();
     this.#bound.clear();

@@ -2,13 +2,13 @@ import type { AppWindow } from './app-window.ts';
 
 type Method = (number: number, ...args: never[]) => Promise<unknown>;
 
-/** What the host does with objects that a page lends it by number. */
+/** Calls that need an object of the page, which the page names by number. */
 export function pageObjectMethods(window: AppWindow): Record<string, Method> {
   const lent = (number: number): string => `__fromHost('{"object":${Number(number)}}')`;
   const objectId = async (number: number): Promise<string> => (await window.evaluate(lent(number), false))['objectId'];
   return {
     click: (number) => window.evaluate(`${lent(number)}.click()`),
-    /** Puts files of this system into a file field, so that the page gets them with their paths. */
+    /** Fills an `<input type="file">`. */
     async fillInput(number, files: string[]) {
       await window.command('DOM.setFileInputFiles', { files, objectId: await objectId(number) });
     },

@@ -5,7 +5,7 @@ import { programPath } from './program-path.ts';
 /** Starts a program that waits for its input. */
 export function startChild(command: string, args: string[], { cwd, env }: ProcessOptions = {}): ChildProcess {
   const child = spawn(programPath(command), args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
-  // A program that ends without reading its input is no failure of ours.
+  // EPIPE: the program ended without reading its input, which is fine.
   child.stdin!.on('error', () => {});
   return child;
 }
@@ -69,7 +69,7 @@ export function startProcess(
   return { pid: child.pid ?? 0, kill: (signal) => void child.kill(signal as NodeJS.Signals) };
 }
 
-/** Starts a program and forgets it; fails when it can't start. */
+/** Starts a detached program; fails only when it can't start. */
 export async function launch(command: string, args: string[], options?: ProcessOptions): Promise<void> {
   await startApart(command, args, options);
 }

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs';
 import { win32 } from 'node:path';
 
 /**
- * The full path of a program given by its name. Windows would look in the working folder first, where anybody may have
- * put one of that name; the other systems never do.
+ * The full path of a program given by its name. Windows searches the working folder before PATH, where a downloaded
+ * workspace could have a program of that name; other systems don't.
  */
 export function programPath(
   command: string,

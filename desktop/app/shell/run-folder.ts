@@ -6,12 +6,12 @@ import { basename, dirname, join } from 'node:path';
 const prefix = 'window-files-';
 const patiently = { recursive: true, force: true, maxRetries: 5 };
 
-/** Holds the temporary files of one run. What a run leaves that was killed goes when the next one begins. */
+/** The temporary files of one run. Those of a killed run are removed by the next. */
 export class RunFolder {
   readonly #note: string;
   #path: string | undefined;
 
-  /** The note names the folder, and belongs to one running program at a time. */
+  /** `note` is a file that remembers the folder's path for the next run. Running programs can't share one. */
   constructor(note: string) {
     this.#note = note;
   }
@@ -22,7 +22,6 @@ export class RunFolder {
     return mkdtempSync(join(this.#path, `${basename(name)}-`));
   }
 
-  /** Removes a folder that was made here, and whoever still writes there fails. */
   remove(folder: string): void {
     rm(folder, patiently).catch((error: Error) => console.error(`Couldn't delete temporary files: ${error.message}`));
   }
@@ -41,7 +40,7 @@ export class RunFolder {
     return path;
   }
 
-  /** The noted folder, if it is still there and still ours: others may write beside it. */
+  /** The folder of the last run, if it still exists and is ours: other users can write to the temporary folder too. */
   #leftFolder(): string | undefined {
     try {
       const path = readFileSync(this.#note, 'utf8');

@@ -21,7 +21,7 @@ const windowsScript = `Add-Type -AssemblyName System.Windows.Forms
   $at = [System.Windows.Forms.Cursor]::Position
   @{ workAreas = @($areas); pointer = @{ x = $at.X; y = $at.Y } } | ConvertTo-Json -Depth 3 -Compress`;
 
-/** A screen of common size, for windows that nobody sees and for systems that don't tell. */
+/** Assumed in headless runs, and where the system doesn't tell. */
 const unknown: Screens = { workAreas: [{ x: 0, y: 0, width: 1920, height: 1080 }], pointer: { x: 0, y: 0 } };
 
 export async function readScreens(display?: X11Display): Promise<Screens> {

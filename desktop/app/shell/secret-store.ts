@@ -2,19 +2,22 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 
 const [ivLength, tagLength] = [12, 16];
 
-/** Keeps the master key; the system guards it with the person's login. */
+/** Keeps the master key, such as the system's keychain. */
 export interface KeyKeeper {
   getPassword(): Promise<string | null | undefined>;
   setPassword(text: string): Promise<void>;
 }
 
-/** The system's key store. On Linux its substitute in the kernel's memory would forget the key at the next start. */
+/**
+ * The system's keychain. On Linux the Secret Service, since the package's default, the kernel keyring, is lost on
+ * reboot.
+ */
 async function systemKeeper(service: string): Promise<KeyKeeper> {
   const { AsyncEntry } = await import('@napi-rs/keyring');
   return new AsyncEntry(service, 'master key', { linux: { store: 'secret-service' } });
 }
 
-/** For programs under test, which leave the person's key store alone: it lasts as long as they do. */
+/** An in-memory keychain, so that tests leave the person's own alone. */
 export function forgetfulKeeper(): () => Promise<KeyKeeper> {
   let master: string | undefined;
   const keeper = { getPassword: async () => master, setPassword: async (text: string) => void (master = text) };
@@ -33,7 +36,7 @@ export class SecretStore {
     try {
       return (await this.#masterKey()).length === 32;
     } catch {
-      return false; // a locked or missing key store
+      return false; // a locked or missing keychain
     }
   }
 

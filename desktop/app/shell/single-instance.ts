@@ -11,10 +11,10 @@ export interface Launch {
   cwd: string;
 }
 
-/** Does what a later launch asks for. That program waits for the end of this, or for the end of the process. */
+/** Handles a later launch. The later process waits until this resolves, or until this process has ended. */
 type Take = (launch: Launch) => unknown;
 
-/** Systems cut the name of a socket that is longer. */
+/** The path of a Unix socket has room for 104 to 108 bytes. */
 const longestSocket = 100;
 
 function socketOf(folder: string): string {
@@ -24,13 +24,13 @@ function socketOf(folder: string): string {
   return Buffer.byteLength(path) <= longestSocket ? path : join(shortFolder(folder), 'running');
 }
 
-/** A folder with a short name that only this user can enter. A link in the long one leads there. */
+/** Creates a private folder with a short path for the socket. A symlink in `folder` lets later launches find it. */
 function shortFolder(folder: string): string {
   const link = join(folder, 'running-in');
   for (;;) {
     const short = readLink(link);
     if (short && isOwnFolder(short)) return short;
-    // The temporary folder has been emptied since, and anybody may have taken the name.
+    // Stale: the temporary folder was emptied, and another user may have taken the name since.
     rmSync(link, { force: true });
     const made = mkdtempSync(join(tmpdir(), 'running-'));
     try {
@@ -58,7 +58,7 @@ function isOwnFolder(path: string): boolean {
 /** What the running program answers when it has taken a launch. */
 const taken = 'taken';
 
-/** Hands this launch over to a running program; false when it has ended, or ends instead. */
+/** Hands this launch over to the running program; false when there is none after all. */
 async function handOver(socket: string, launch: Launch): Promise<boolean> {
   const connection = connect(socket);
   const late = new Error("The program is already running but isn't responding.");
@@ -68,7 +68,7 @@ async function handOver(socket: string, launch: Launch): Promise<boolean> {
     return (await text(connection)) === taken;
   } catch (error) {
     if (error === late) throw error;
-    // A program that was killed has left it behind. After any other end another one may have taken the place already.
+    // ECONNREFUSED: a killed program has left its socket. After other errors the socket may be that of a new program.
     if ((error as NodeJS.ErrnoException).syscall === 'connect') rmSync(socket, { force: true });
     return false;
   }
@@ -77,7 +77,7 @@ async function handOver(socket: string, launch: Launch): Promise<boolean> {
 function listen(socket: string, take: Take): Promise<Server> {
   const server = createServer({ allowHalfOpen: true }, (connection) => {
     connection.on('error', () => {}); // the other program has ended
-    // Reading to the end would close it before the answer.
+    // By default, reading to the end would destroy the connection before the answer is sent.
     text(connection.iterator({ destroyOnReturn: false }))
       .then((sent) => take(JSON.parse(sent) as Launch))
       .catch((error: Error) => console.error(`A second launch wasn't understood: ${error.message}`))
@@ -98,7 +98,7 @@ export async function becomeOnlyInstance(folder: string, launch: Launch, take: T
   for (;;) {
     try {
       const server = (await listen(socket, take)).unref();
-      // The next start then finds the place free, and needn't wait to hear that nobody answers.
+      // Removes the socket, which saves the next start a failed connection.
       process.once('exit', () => server.close());
       return true;
     } catch (error) {

@@ -10,7 +10,7 @@ export function appDataFolder(home: string, env: Environment, platform: string =
   return env['XDG_CONFIG_HOME'] || join(home, '.config');
 }
 
-/** Reads the folders that a Linux desktop has put elsewhere, such as "$HOME/Bilder". */
+/** Parses `user-dirs.dirs`, in which Linux desktops name localized folders such as "$HOME/Bilder". */
 export function parseUserDirs(text: string, home: string): Record<string, string> {
   const folders: Record<string, string> = {};
   for (const [, name, place] of text.matchAll(/^\s*XDG_(\w+)_DIR="((?:\$HOME|\/).*)"\s*$/gm))
@@ -39,6 +39,6 @@ export function specialFolders(
     const moved = parseUserDirs(readFileSync(join(appDataFolder(home, env, platform), 'user-dirs.dirs'), 'utf8'), home);
     return { ...folders, ...moved, downloads: moved['download'] ?? folders['downloads']! };
   } catch {
-    return folders; // this desktop keeps the usual names
+    return folders; // no such file: the default names apply
   }
 }

@@ -15,7 +15,7 @@ type WindowCall =
   | 'editCommand'
   | 'showOpenDialog';
 
-/** Where a drag has put the window, and when. */
+/** Where a drag has moved the window, and when. */
 interface Place {
   left: number;
   top: number;
@@ -64,7 +64,7 @@ export function windowCalls(window: AppWindow): Answers<WindowCall> {
     async moveWindowBy(dx, dy) {
       const before = place;
       const move = async (): Promise<Place> => {
-        // The system lags behind a drag: within one, our own last position is the true one.
+        // During a drag the reported position lags behind, so go on from the last one set here.
         const last = await before.catch(() => unknownPlace);
         const { left, top, windowState = 'normal' } = Date.now() - last.at < 500 ? last : await window.frame();
         if (windowState !== 'normal') await window.setFrame({ windowState: 'normal' });

@@ -3,7 +3,7 @@ import type { AppWindow } from './app-window.ts';
 
 const size = 64;
 
-/** Draws the page's own icon: its size, then each pixel as alpha, red, green and blue. */
+/** Renders the page's icon in the format of _NET_WM_ICON: width, height, then the pixels as ARGB. */
 const script = `(async () => {
   if (document.readyState === 'loading') await new Promise((go) => addEventListener('DOMContentLoaded', go));
   const link = document.querySelector('link[rel=icon]');

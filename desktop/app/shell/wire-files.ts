@@ -6,17 +6,17 @@ import { refuseEndless } from './files.ts';
 import type { RunFolder } from './run-folder.ts';
 import type { WireAnswer, WireBytes, WireFile } from './wire.ts';
 
-/** From this size on, a file that the page reads is faster than a message. */
+/** From this size on, a file is faster than a message. */
 const longFrom = 48 * 1024;
 
-/** Hands large data to pages in files of a private folder. */
+/** Passes large data to pages through temporary files. */
 export class WireFiles {
   readonly #canRead: boolean;
   readonly #temporary: RunFolder;
   #folder: string | undefined;
   #made = 0;
 
-  /** A page that doesn't come from a file can't read files: it gets everything in messages. */
+  /** Pages of a development server (http:) can't read files, and get everything in messages. */
   constructor(page: string, temporary: RunFolder) {
     this.#temporary = temporary;
     this.#canRead = page.startsWith('file:');
@@ -43,7 +43,7 @@ export class WireFiles {
     return text.length < longFrom ? { value } : this.#put(text);
   }
 
-  /** The page has read a file. */
+  /** Deletes a temporary file that the page has read. */
   async taken(file: string): Promise<void> {
     const path = fileURLToPath(file);
     if (this.#folder && path.startsWith(this.#folder)) await rm(path, { force: true });

@@ -1,13 +1,13 @@
-// What a page and its host exchange below the calls of the bridge.
+// The messages between a page and its host that carry the calls of the bridge.
 import type { BootRecord, ProcessEnd } from '../shared/bridge.ts';
 
-/** What the host has answered before it was asked. It holds as long as the page does nothing but ask. */
+/** Prefetched answers (see `FirstQuestions`). Valid until the page makes its first call that isn't a read. */
 export interface Foretold {
-  /** The calls that are questions. */
+  /** The calls that only read. */
   methods: string[];
-  /** By the JSON text of each question. */
+  /** By the JSON text of each call. */
   answers: Record<string, WireAnswer>;
-  /** A moment by the clock of this machine. */
+  /** Expiry, as in `Date.now()`. */
   until: number;
 }
 
@@ -18,11 +18,11 @@ export interface PageSetup {
   secret: string;
   /** The address of that page, without query and fragment. */
   page: string;
-  /** Where synchronous requests go; the host answers them before they reach any network. */
+  /** Synchronous calls are XMLHttpRequests to this address, which the host intercepts. */
   syncAddress: string;
-  /** The browser's own tools for developers stay within reach. */
+  /** Keeps the browser's shortcuts for reload and developer tools. */
   developer: boolean;
-  /** The page draws the window's frame, which gets no smaller than this. */
+  /** Set when the page draws the window's frame: the smallest size of the window. */
   frameless?: { width: number; height: number };
   foretold?: Foretold;
 }
@@ -72,12 +72,12 @@ const diskFailures: Record<string, string | undefined> = {
   EROFS: 'is on a read-only disk',
 };
 
-/** What is known of a failure, for its way to another process or thread. People may come to read its message. */
+/** Serializes an error for another process or thread. Its message may be shown to people. */
 export function wireError(error: unknown): WireError {
   if (!(error instanceof Error)) return { message: String(error) };
   const { message, code = '', path, syscall, dest } = error as NodeJS.ErrnoException & { dest?: string };
   const words = path && !syscall?.startsWith('spawn') && diskFailures[code];
-  // Of two paths the second one is what could not be made.
+  // A call with two paths mostly fails because of the second, unless the first is missing.
   const subject = dest && code !== 'ENOENT' ? dest : path;
   return { message: words ? `"${subject}" ${words}.` : message, code: code || undefined, path, syscall };
 }

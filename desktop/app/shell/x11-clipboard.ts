@@ -11,7 +11,7 @@ export function pathsOfUriList(list: string): string[] {
   return addresses.map((address) => fileURLToPath(address));
 }
 
-/** A list of files on the clipboard of an X display. The display asks its owner again for every paste. */
+/** Files on the X11 clipboard. Its owner serves every paste of other programs, so the connection stays open. */
 export class X11Clipboard {
   readonly #client: XClient;
   readonly #window: number;
@@ -38,7 +38,7 @@ export class X11Clipboard {
     return clipboard;
   }
 
-  /** Resolves when the display knows of it. */
+  /** Resolves once the X server has taken over the new owner. */
   async write(paths: string[]): Promise<void> {
     const addresses = paths.map((path) => pathToFileURL(path).href);
     const put = (name: string, text: string): void => void this.#contents.set(this.#atom(name), Buffer.from(text));
@@ -47,7 +47,7 @@ export class X11Clipboard {
     put('x-special/gnome-copied-files', ['copy', ...addresses].join('\n'));
     put('UTF8_STRING', paths.join('\n'));
     this.#client.SetSelectionOwner(this.#window, this.#atom('CLIPBOARD'));
-    // Any question will do: it is answered after the request before it.
+    // A round trip: requests are handled in order, so any reply will do.
     await new Promise<void>((resolve) => this.#client.QueryPointer(this.#window, () => resolve()));
   }
 
@@ -56,7 +56,7 @@ export class X11Clipboard {
     const found = new Promise<boolean>((resolve) => {
       this.#waiting.push(resolve);
       setTimeout(() => {
-        this.#waiting = this.#waiting.filter((one) => one !== resolve); // the owner doesn't answer
+        this.#waiting = this.#waiting.filter((one) => one !== resolve); // the owner doesn't respond
         resolve(false);
       }, 1000).unref();
     });
@@ -73,7 +73,7 @@ export class X11Clipboard {
     this.#client.terminate();
   }
 
-  /** Gives another program what it asked for, in the form that it wants. */
+  /** Answers a SelectionRequest: another program pastes. */
   #hand(request: Omit<SelectionEvent, 'name' | 'type'>): void {
     const { requestor, target, property } = request;
     const content = this.#contents.get(target);

@@ -3,7 +3,7 @@ import type { Extensions, XClient, XDisplay } from 'x11';
 import type { Rect } from './app-window.ts';
 import { connectToX11 } from './x11-connect.ts';
 
-/** Types of window properties that every X server numbers alike. */
+/** Predefined atoms for the types of window properties. */
 const [anyType, cardinalType, stringType] = [0, 6, 31];
 
 const propertyChange = 0x400000;
@@ -13,7 +13,7 @@ type Ask<T> = (answer: (error: Error | null, result: T) => void) => void;
 const promise = <T>(ask: Ask<T>): Promise<T> =>
   new Promise((resolve, reject) => ask((error, result) => (error ? reject(error) : resolve(result))));
 
-/** The X display that shows our windows: its screens, and what a browser can't do to its own windows. */
+/** Queries screens over X11, and does to windows what the DevTools protocol can't. */
 export class X11Display {
   readonly #client: XClient;
   readonly #root: number;
@@ -25,7 +25,7 @@ export class X11Display {
     const { root, pixel_width, pixel_height } = screen[0]!;
     this.#root = root;
     this.#size = { x: 0, y: 0, width: pixel_width, height: pixel_height };
-    // A window may close while we speak of it.
+    // BadWindow: a window may close before our request arrives.
     client.on('error', () => {});
   }
 
@@ -57,14 +57,14 @@ export class X11Display {
     return { x: rootX, y: rootY };
   }
 
-  /** The windows of a process, in the order in which they came up. */
+  /** The windows of a process, oldest first. */
   async windowsOf(pid: number): Promise<number[]> {
     const windows = await this.#numbers(this.#root, '_NET_CLIENT_LIST');
     const owners = await Promise.all(windows.map((window) => this.#numbers(window, '_NET_WM_PID').catch(() => [])));
     return windows.filter((_, at) => owners[at]![0] === pid);
   }
 
-  /** The window that a process has opened beyond those we know; window managers take a moment to list it. */
+  /** The new window of a process. Polls, since window managers take a moment to list it. */
   async newWindowOf(pid: number, known: number[]): Promise<number | undefined> {
     for (let tries = 0; tries < 40; tries++) {
       const found = (await this.windowsOf(pid)).find((window) => !known.includes(window));
@@ -80,14 +80,14 @@ export class X11Display {
     this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
   }
 
-  /** Tells docks and task bars which program a window belongs to, and how it looks there. */
+  /** Sets the name and icon that docks and task bars show. */
   async setIdentity(window: number, name: string, icon: number[]): Promise<void> {
     const [wmClass, wmIcon] = await Promise.all([this.#atom('WM_CLASS'), this.#atom('_NET_WM_ICON')]);
     const names = Buffer.from(`${name.toLowerCase()}\0${name}\0`, 'latin1');
     this.#client.ChangeProperty(0, window, wmClass, stringType, 8, names);
     const setIcon = (): void => this.#client.ChangeProperty(0, window, wmIcon, cardinalType, 32, icon);
     setIcon();
-    // The browser sets a tiny one of its own whenever it has read the page's: then ours comes back.
+    // The browser replaces it by a tiny one whenever it loads the page's icon: set ours again.
     this.#client.ChangeWindowAttributes(window, { eventMask: propertyChange });
     this.#client.on('event', ({ name: event, wid, atom }: PropertyEvent) => {
       if (event !== 'PropertyNotify' || wid !== window || atom !== wmIcon) return;
@@ -113,7 +113,7 @@ export class X11Display {
     this.#client.SendEvent(this.#root, false, toWindowManager, event);
   }
 
-  /** Presses a key together with Control, as a person would in the focused window. */
+  /** Simulates Ctrl with a key in the focused window. */
   async pressWithControl(key: number): Promise<void> {
     const keyboard = await this.#extension('xtest');
     const [press, release, control] = [2, 3, 37];

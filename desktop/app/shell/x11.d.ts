@@ -5,7 +5,7 @@ declare module 'x11' {
   type Answer<T> = (error: Error | null, result: T) => void;
 
   export interface XClient extends EventEmitter {
-    /** Numbers of names that are known already. */
+    /** The atoms that are known already, by name. */
     atoms: Record<string, number>;
     InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void;
     GetProperty(

@@ -3,7 +3,7 @@ import { outputOf } from './processes.ts';
 
 export type Zoom = 'in' | 'out' | 'reset';
 
-/** The keys by which people zoom, as each system numbers or names them. */
+/** Key codes for zooming in, out and back. */
 const x11Keys = { in: 86, out: 82, reset: 19 };
 const windowsKeys = { in: '{ADD}', out: '{SUBTRACT}', reset: '0' };
 const macKeys = {
@@ -12,7 +12,9 @@ const macKeys = {
   reset: { key: '0', code: 'Digit0', nativeVirtualKeyCode: 29 },
 };
 
-/** Makes everything in the focused window larger or smaller. The browser can do that well, but hears the keyboard alone. */
+/**
+ * Zooms the focused window by simulated key presses: the DevTools protocol has no command for the browser's own zoom.
+ */
 export async function zoom(window: AppWindow, way: Zoom): Promise<void> {
   if (window.onDisplay) await window.onDisplay.display.pressWithControl(x11Keys[way]);
   else if (process.platform === 'win32')

@@ -1,8 +1,8 @@
 /// <reference lib="dom" />
 
 /**
- * Gives a window without the system's frame edges that can be pulled. Sent into the page as text, so it can use nothing
- * but its arguments and the browser.
+ * Adds edges for resizing to a window without the system's frame. Injected into the page as source text, so it can
+ * refer to nothing but its arguments and browser globals.
  */
 export function addEdges(
   minimum: { width: number; height: number },
@@ -36,7 +36,7 @@ export function addEdges(
     };
     return edge;
   });
-  /** A window that fills the screen has nothing to pull. */
+  /** A maximized window can't be resized. */
   const fit = (): void => {
     const full = outerWidth >= screen.availWidth && outerHeight >= screen.availHeight;
     for (const edge of edges) edge.hidden = full;

@@ -2,16 +2,15 @@
 
 export interface Surroundings {
   mac: boolean;
-  /** Leaves the browser's reload and developer tools to their keys. */
+  /** Keeps the browser's shortcuts for reload and developer tools. */
   developer: boolean;
-  /** Shows a page of the web in the person's own browser. */
+  /** Opens a web address in the person's own browser. */
   openOutside(address: string): void;
 }
 
 /**
- * Makes a browser's page behave like a program's window: no browser shortcuts, no browser menu, no file that is
- * dropped by accident. Whatever the program handles itself stays as it is. Sent into the page as text, so it can use
- * nothing but its argument and the browser.
+ * Makes a browser's page behave like a program's window: no browser shortcuts, no context menu, no navigation to a
+ * dropped file. Injected into the page as source text, so it can refer to nothing but its argument and browser globals.
  */
 export function teachManners({ mac, developer, openOutside }: Surroundings): void {
   const functionKeys = ['F1', 'F3', 'F5', 'F6', 'F7', 'F12'];
@@ -36,7 +35,7 @@ export function teachManners({ mac, developer, openOutside }: Surroundings): voi
     if (!field && getSelection()!.isCollapsed) event.preventDefault();
   });
 
-  // No link leads this page away, nor opens a window of this browser.
+  // Links never navigate this page nor open a window of this browser.
   const followLink = (event: MouseEvent): void => {
     const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement);
     if (!link?.href || event.defaultPrevented) return;

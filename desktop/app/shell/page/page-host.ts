@@ -5,9 +5,9 @@ import { addEdges } from './edges.ts';
 import { teachManners } from './manners.ts';
 
 declare global {
-  /** Given to every frame by the browser; a message without the secret is ignored. */
+  /** A DevTools binding, which every frame gets: the host ignores messages without the secret. */
   var __toHost: ((message: string) => void) | undefined;
-  /** The host's way in. Objects that it asks for by number are returned. */
+  /** Called by the host with each message. Returns the object when one is asked for by number. */
   var __fromHost: ((message: string) => unknown) | undefined;
 }
 
@@ -17,20 +17,21 @@ interface Helpers {
 }
 
 /**
- * Builds the page's side of the bridge. The host sends this function's own text into the page, before the page's
- * first script: it can use nothing but its arguments and the browser.
+ * Builds the page's side of the bridge. Injected as source text before the page's first script, so it can refer to
+ * nothing but its arguments and browser globals.
  */
 function installPageHost(
   { boot, secret, page, syncAddress, developer, frameless, foretold }: PageSetup,
   helpers: Helpers,
 ): void {
-  // The program's page has no frames. One that a text has brought in could reach all around it: it goes before it runs.
+  // The program's page has no frames. One injected through shown content could reach the bridge: remove it before it
+  // runs.
   if (window !== window.top) return frameElement?.remove();
   if (location.href.split(/[?#]/)[0] !== page) return;
   const toHost = globalThis.__toHost!;
   delete globalThis.__toHost;
 
-  // What was meant for a page before this one finds nobody here.
+  // Numbers start at the load time, so that late answers to the page before a reload match nothing.
   let lastNumber = Math.trunc(performance.timeOrigin);
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const processes = new Map<number, ProcessListener>();
@@ -46,7 +47,7 @@ function installPageHost(
   const message = (answer: number, method: string, args: unknown[]): string =>
     `${secret}[${answer},${textOf(method, args).slice(1)}`;
   const tell = (method: string, ...args: unknown[]): void => toHost(message(0, method, args));
-  /** The browser holds the page while it takes a message, so a large one goes in parts. */
+  /** A DevTools binding blocks the page while it copies a message, so large ones are sent in parts. */
   const largestPart = 2 ** 18;
   const send = async (number: number, text: string): Promise<void> => {
     if (text.length <= largestPart) return toHost(text);
@@ -57,11 +58,11 @@ function installPageHost(
     tell('whole', number);
   };
 
-  /** All questions so far, until the page does more than ask. */
+  /** The calls so far, as long as all of them only read. */
   const asked = new Set<string>();
   let isOnlyAsking = foretold !== undefined;
   const foresee = (method: string, args: unknown[]): WireAnswer | undefined => {
-    // What the program is told or tells changes no file.
+    // Messages to the program ("invoke") change no files, so the answers stay valid.
     if (!isOnlyAsking || method === 'invoke') return undefined;
     if (foretold!.methods.includes(method) && Date.now() < foretold!.until) {
       const question = textOf(method, args);
@@ -95,7 +96,7 @@ function installPageHost(
   const bytes = async (wire: WireBytes): Promise<Uint8Array<ArrayBuffer>> => {
     if (!('file' in wire)) return Uint8Array.from(atob(wire.base64), (char) => char.charCodeAt(0));
     const blob = (await load('blob', wire)) as Blob;
-    // Taken at once, a large one would hold the page. Each part goes to its place; copies would fill the memory for long.
+    // `arrayBuffer()` would block the page for a large file. BYOB reads fill one buffer without further copies.
     const reader = blob.stream().getReader({ mode: 'byob' });
     let buffer = new ArrayBuffer(blob.size);
     for (let at = 0; at < blob.size;) {
@@ -154,7 +155,7 @@ function installPageHost(
     return undefined;
   };
 
-  /** Lets the host work on an object of this page while `work` runs. */
+  /** Lets the host refer to an object of this page by a number while `work` runs. */
   const lend = async <T>(object: object, work: (number: number) => Promise<T>): Promise<T> => {
     const number = ++lastNumber;
     objects.set(number, object);
@@ -179,7 +180,7 @@ function installPageHost(
     try {
       await navigator.clipboard.writeText(text);
     } catch {
-      // The browser refuses while the window is in the background; the old way still works there.
+      // The clipboard API fails in a window without focus; `execCommand` still works there.
       const field = Object.assign(document.createElement('textarea'), { value: text });
       document.body.append(field);
       field.select();
@@ -197,7 +198,7 @@ function installPageHost(
       input.accept = accept.includes('.*') ? '' : accept.join();
       input.oncancel = () => resolve(null);
       input.onchange = () => resolve(Promise.all([...input.files!].map(pathOfFile)));
-      // The browser opens its dialog for a person's click only; the host can stand in for one.
+      // The browser opens a file dialog only after a user gesture, which the host can simulate.
       lend(input, (number) => ask('click', number)).catch(reject);
     });
   const beep = (): void => {
@@ -270,7 +271,7 @@ function installPageHost(
     attachDrag(transfer) {
       const { items } = transfer as DataTransfer;
       for (const file of dragged) items.add(file);
-      // The program's own windows see no files in a drag that a page began, but they see this.
+      // Our own windows can't see the files of a drag that a page started, but they see this type.
       if (dragged.length) items.add('1', 'application/x-window-files');
     },
     pathOfFile,

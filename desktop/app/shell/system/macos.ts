@@ -1,4 +1,4 @@
-/** Kinds of folders that the Finder presents as one file. */
+/** Packages: folders that the Finder shows as one file. */
 const packages = /\.(app|appex|band|bundle|logicx|photoslibrary|playground|plugin|prefpane|rtfd|scptd|xcodeproj)$/i;
 
 export function isPackageFolder(name: string, platform: string = process.platform): boolean {
