@@ -4,12 +4,12 @@ import type { LongTexts } from './ai-pictures.ts';
 import { AGENT_MAX_BUFFER_BYTES, AGENT_REQ_TIMEOUT_MS } from './constants.ts';
 import { getErrorMessage } from './host-files.ts';
 
-/** A failure in the words that the person reads. */
+/** A failure whose message is shown as it is. */
 export class AiFailure extends Error {}
 
-/** How one service is spoken of. */
+/** The messages about one service. */
 export interface AiService {
-  /** Begins its lines in the log. */
+  /** Prefix of its lines in the log. */
   tag: string;
   refused: (status: number) => string;
   timedOut: string;
@@ -22,12 +22,12 @@ export interface AiRequest {
   body: object;
   longTexts?: LongTexts;
   signal: AbortSignal;
-  /** Never reaches the log, whatever the service answers. */
+  /** Removed from whatever is logged, in case the service echoes it. */
   secret?: string;
   timeoutMs?: number;
 }
 
-/** Posts a request and gives the lines of its answer as they come. What stands after the last line break is left out. */
+/** Posts a request and yields the lines of the response as they arrive. A last line without a line break is dropped. */
 export async function* answerLines(service: AiService, request: AiRequest): AsyncGenerator<string> {
   let idle = false;
   const failed = (text: string, error: unknown): AiFailure => {
@@ -59,7 +59,7 @@ async function post(request: AiRequest, tellIdle: () => void): Promise<IncomingM
   const { address, headers, body, longTexts, signal, timeoutMs = AGENT_REQ_TIMEOUT_MS } = request;
   const parts = partsOf(JSON.stringify(body), longTexts);
   const length = parts.reduce((sum, part) => sum + part.length, 0);
-  // An import would add a third to the time in which the host starts.
+  // Not imported above: loading it takes a third of the host's start.
   const { request: ask } = process.getBuiltinModule(address.protocol === 'https:' ? 'node:https' : 'node:http');
   const sent = ask(address, {
     method: 'POST',
@@ -74,24 +74,24 @@ async function post(request: AiRequest, tellIdle: () => void): Promise<IncomingM
   for (const part of parts) sent.write(part);
   sent.end();
   const [response] = (await once(sent, 'response')) as [IncomingMessage];
-  sent.on('error', () => {}); // whoever reads the response hears of it
+  sent.on('error', () => {}); // the response emits it too
   return response;
 }
 
-/** A text with the long ones in their places. */
+/** Replaces the placeholders by their texts. */
 function partsOf(text: string, longTexts: LongTexts = new Map()): Buffer[] {
   if (!longTexts.size) return [Buffer.from(text)];
   const places = new RegExp(`(${[...longTexts.keys()].join('|')})`);
   return text.split(places).map((part) => longTexts.get(part) ?? Buffer.from(part));
 }
 
-/** The beginning of a refusal, as far as it comes. */
+/** The beginning of an error response, even if the connection breaks. */
 async function headOf(response: IncomingMessage): Promise<string> {
   let text = '';
   try {
     for await (const chunk of response.setEncoding('utf8')) if ((text += chunk).length >= 2000) break;
   } catch {
-    // What has come must do.
+    // Use what has arrived.
   }
   return text.slice(0, 2000);
 }

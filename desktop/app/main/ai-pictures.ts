@@ -13,12 +13,12 @@ const mediaTypes: Record<string, ImageBlock['source']['media_type'] | undefined>
   '.webp': 'image/webp',
 };
 
-/** Long texts that need no escaping, by the words that hold their places in a request. */
+/** Base64 texts by their placeholders in a request, which spares them JSON.stringify. */
 export type LongTexts = Map<string, Buffer>;
 
 /**
- * Puts the pictures that a window has named into its question. A window that sent them itself would stand still
- * meanwhile, and so would the host if they went through its JSON.
+ * Replaces the paths of pictures in a question by their contents. Reading them here keeps large Base64 texts out of the
+ * window, which they would block, and the placeholders keep them out of the host's JSON.
  */
 export async function withPictures(
   content: AnthropicStreamRequest['userContent'],
@@ -31,7 +31,7 @@ export async function withPictures(
   return { content: blocks, longTexts };
 }
 
-/** A picture for the model to look at, or a note in its place. */
+/** The picture as the service takes it, or a note in its place. */
 async function readPicture(path: string, longTexts: LongTexts): Promise<ImageBlock | TextBlock> {
   const mediaType = mediaTypes[extname(path).toLowerCase()];
   try {

@@ -7,10 +7,10 @@ import { getErrorMessage } from './host-files.ts';
 type ChunkChannel = 'agent-chunk' | 'claude-chat-chunk';
 type Unnamed<T> = T extends { runId: string } ? Omit<T, 'runId'> : never;
 
-/** What comes back on a channel, before it is told for which run. */
+/** A message of a channel without its `runId`. */
 export type Piece<C extends ChunkChannel> = Unnamed<HostToWindow[C][0]>;
 
-/** The AI requests that windows wait for. */
+/** The AI requests in progress, by window. */
 export class AiRuns {
   readonly #running = new Map<AppWindow, Map<string, AbortController>>();
 
@@ -18,7 +18,7 @@ export class AiRuns {
     return { 'ai-stream-stop': (window, runId) => this.#running.get(window)?.get(runId)?.abort() };
   }
 
-  /** Sends a window the pieces of one run, and how it failed. A run that is stopped says nothing more. */
+  /** Sends a window the pieces of one run, or its failure. Nothing is sent after it was stopped. */
   async relay<C extends ChunkChannel>(
     window: AppWindow,
     channel: C,
@@ -41,7 +41,7 @@ export class AiRuns {
     }
   }
 
-  /** Nobody waits any more once the window has closed, or shows a new page. */
+  /** Its runs are aborted when the window closes or reloads. */
   #runsOf(window: AppWindow): Map<string, AbortController> {
     const known = this.#running.get(window);
     if (known) return known;

@@ -72,7 +72,7 @@ export class AnthropicKey {
     this.#store(isFilled(key) ? (await this.#secrets.encrypt(key)).toString('base64') : undefined);
   }
 
-  /** Changes the two key fields only. A file that can't be read stays as it is: the person's choices are in there. */
+  /** Changes only the two key fields. Throws when the file can't be parsed, so that no other preferences are lost. */
   #store(encrypted: string | undefined): void {
     const { anthropicApiKeyEncrypted: _, ...prefs } = this.#read();
     const keyField = encrypted === undefined ? {} : { anthropicApiKeyEncrypted: encrypted };
@@ -88,7 +88,7 @@ export class AnthropicKey {
     }
   }
 
-  /** One change after the other: the system may ask the person to unlock its key store, and meanwhile another comes. */
+  /** Queues changes, since each may wait for the person to unlock the system's keychain. */
   #answer(work: () => Promise<void>): Promise<{ ok: boolean; error?: string }> {
     const answer = this.#last.then(() => this.#try(work));
     this.#last = answer;

@@ -29,7 +29,7 @@ export interface MessageEnd {
   toolUses: ToolUse[];
 }
 
-/** An event of the service, as far as it is read here. */
+/** The fields of the service's events that are used here. */
 interface ServiceEvent {
   type?: string;
   index?: number;
@@ -104,7 +104,7 @@ export async function* readMessage(lines: AsyncIterable<string>): AsyncGenerator
 
 const readEvent = (line: string): ServiceEvent => (line.startsWith('data: ') ? readObject(line.slice(6)) : {});
 
-/** An object in JSON; anything else counts as an empty one. */
+/** Parses a JSON object; anything else gives an empty one. */
 function readObject(text: string): Record<string, unknown> {
   try {
     const value: unknown = JSON.parse(text);

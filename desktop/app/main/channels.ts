@@ -18,7 +18,7 @@ export type RequestHandlers = {
 
 export type SendToAll = <C extends keyof HostToWindow>(channel: C, ...payload: HostToWindow[C]) => void;
 
-/** Sends a message that the window hears if it listens now. */
+/** Sends a message to the window's present listeners. */
 export function sendTo<C extends keyof HostToWindow>(window: AppWindow, channel: C, ...payload: HostToWindow[C]): void {
   window.post(channel, ...payload);
 }
@@ -34,7 +34,7 @@ export function sendWhenHeard<C extends keyof HostToWindow>(
 
 type Handler = (window: AppWindow, ...payload: unknown[]) => unknown;
 
-/** The one table of all channels that windows may use. */
+/** The handlers of all channels that windows may use. */
 export class ChannelTable {
   readonly #handlers = new Map<string, Handler>();
 

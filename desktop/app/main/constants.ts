@@ -1,4 +1,4 @@
-/** An AI request ends when nothing has come or gone for this long. */
+/** An AI request fails after so long without any data. */
 export const AGENT_REQ_TIMEOUT_MS = 120_000;
 
 /** The longest answer of an AI service. */

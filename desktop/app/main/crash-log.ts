@@ -5,7 +5,7 @@ import { showWarning } from '../shell/dialogs.ts';
 import type { HostContext } from './host-context.ts';
 import { getErrorMessage } from './host-files.ts';
 
-/** Appends what ended or shook the host, each entry with the time in milliseconds since the epoch. */
+/** Appends an entry with the time in milliseconds since the epoch. */
 function appendCrash({ crashFolder }: HostContext, text: string): void {
   try {
     appendFileSync(join(crashFolder, 'crash.log'), `${Date.now().toLocaleString()}: ${text}\n`);
@@ -24,7 +24,7 @@ export function handleCrashes(context: HostContext, endAtOnce: (code: number) =>
     if (context.scriptMode || process.env['NODE_ENV'] === 'test') return;
     showWarning(title, message).catch(() => {}); // the line above has told it already
   });
-  // Nobody may read the output any more. A line about that would fail in turn, and so on without an end.
+  // EPIPE: logging it would write to the closed output again, without end.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   for (const signal of ['SIGABRT', 'SIGTERM'] as const) {
     process.on(signal, () => {

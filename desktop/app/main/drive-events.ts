@@ -6,7 +6,7 @@ import type { SendToAll } from './channels.ts';
 import { DriveWatcher } from './drive-watcher.ts';
 import { pathExistsSync } from './host-files.ts';
 
-/** The system needs a while to mount a device and give it a letter. */
+/** Windows needs a while to mount a device and give it a letter. */
 const EVENT_DELAY_ATTACH = 8000;
 const EVENT_DELAY_DETACH = 2000;
 
@@ -14,7 +14,7 @@ const EVENT_DELAY_DETACH = 2000;
 const windowsScript = `Register-CimIndicationEvent -ClassName Win32_VolumeChangeEvent -SourceIdentifier volumes
   while ($true) { (Wait-Event -SourceIdentifier volumes).SourceEventArgs.NewEvent.EventType; Remove-Event volumes }`;
 
-/** Of a burst of events only the last one is told, after its own delay. */
+/** Debounces events: of a burst only the last one is sent. */
 export function delayedVolumeEvents(sendToAll: SendToAll): (eventType: string) => void {
   let pending: NodeJS.Timeout | undefined;
   return (eventType) => {
@@ -34,7 +34,7 @@ function watchWindowsVolumes(sendToAll: SendToAll): ChildProcess {
   return listener;
 }
 
-/** Many systems make the folder for drives with the first drive: until then there is nothing to watch. */
+/** Waits for the folder of mounted drives, which many systems create with the first drive, then watches it. */
 export function watchFolder(watcher: DriveWatcher, sendToAll: SendToAll): () => void {
   const end = new AbortController();
   const start = async (): Promise<void> => {
@@ -45,7 +45,7 @@ export function watchFolder(watcher: DriveWatcher, sendToAll: SendToAll): () => 
     if (!isThere && drives.length) sendToAll('volume-attach');
   };
   watcher.driveEvents$.on('event', ({ type }) => sendToAll(type === 'mount' ? 'volume-attach' : 'volume-eject'));
-  start().catch(() => {}); // ended, or logged there: then this run goes without
+  start().catch(() => {}); // aborted, or logged there
   return () => {
     end.abort();
     watcher.stop();

@@ -24,8 +24,8 @@ function defaultDrivesPath(platform: string, user: string | undefined): string {
 const isHidden = (name: string): boolean => name.startsWith('.');
 
 /**
- * Tells when a drive is mounted or vanishes. The system's notifications are taken at their word at once; a rescan every
- * few seconds settles what was guessed wrongly.
+ * Tells when a drive is mounted or unmounted. Events of `fs.watch` are passed on at once, though they are unreliable; a
+ * rescan every few seconds corrects them.
  */
 export class DriveWatcher {
   readonly drivesPath: string;
@@ -34,7 +34,7 @@ export class DriveWatcher {
   scanIntervalMs = 10_000;
   #drives: string[] = [];
   #isReadingDrives = false;
-  /** The folder changed while it was read, so the reading is stale. */
+  /** The folder changed while it was read: the result may be stale. */
   #newFsEventsDuringRead = false;
   #watcher: FSWatcher | undefined;
   #rescan: NodeJS.Timeout | undefined;
@@ -61,7 +61,7 @@ export class DriveWatcher {
     }
     this.#running = true;
     console.log(`drive watcher started for path "${this.drivesPath}" with scan interval ${this.scanIntervalMs}ms.`);
-    // A change during the first reading makes it stale: it is the one that everything else builds on.
+    // Read again until nothing has changed meanwhile: later events are compared with this list.
     do this.#drives = await this.#read();
     while (this.#newFsEventsDuringRead && this.#running);
     this.#scheduleRescan();
@@ -94,7 +94,7 @@ export class DriveWatcher {
       this.#drives = this.#drives.filter((drive) => drive !== name);
       this.#emit('eject', name);
     } else if (pathExistsSync(join(this.drivesPath, name))) {
-      // Else the folder itself has moved away, which the system tells with the folder's own name.
+      // If it doesn't exist, the watched folder itself was moved: `fs.watch` then reports that folder's name.
       this.#drives.push(name);
       this.#emit('mount', name);
     }

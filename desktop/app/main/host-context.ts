@@ -14,10 +14,10 @@ export interface HostContext {
   /** The program's own folder in there: crash.log, windows.json and the windows' files. */
   orvikAppData: string;
   packaged: boolean;
-  /** The folder in which `extra`, its neighbours and the update description lie. */
+  /** Holds the resources that ship with the program: `extra` and its neighbours, and the update description. */
   resourcesPath: string;
   isDebugVersion: boolean;
-  /** The one file that an AppImage is, from which this program was unpacked. */
+  /** The AppImage file that this program runs from. */
   appImage: string | undefined;
   /** Where crash.log lies. */
   crashFolder: string;
@@ -26,13 +26,13 @@ export interface HostContext {
   scriptMode: ScriptModeOptions | null;
 }
 
-/** An installed program lies in "resources/app"; a clone doesn't. */
+/** An installed program is in "resources/app", a clone of the repository isn't. */
 const programFolder = join(import.meta.dirname, '../../..');
 const packaged = basename(programFolder) === 'app' && basename(dirname(programFolder)).toLowerCase() === 'resources';
 
 /**
- * Never the working folder, which somebody else may have filled, but where a developer asks for it: `desktop/start`
- * names a folder here. The variable goes, so that no program started from this one does as told there.
+ * Resources include programs that are run, so they never come from the working folder by default. `desktop/start` names
+ * it in ORVIK_RESOURCES for developers. The variable is deleted, so that child processes don't inherit it.
  */
 function readResourcesPath(): string {
   const named = process.env['ORVIK_RESOURCES'];
@@ -44,7 +44,7 @@ function readResourcesPath(): string {
   return named;
 }
 
-/** The variables go too: another AppImage that is started from here, or that has started this, is not this program. */
+/** Checks that the variables are about this program, which another AppImage may have started, and deletes them too. */
 function readAppImage(): string | undefined {
   const { APPIMAGE: file, APPDIR: folder } = process.env;
   delete process.env['APPIMAGE'];
@@ -91,7 +91,7 @@ export function daemonProgram(context: HostContext): string {
   return join(getExtraResourcePath(context, process.platform), process.arch, name);
 }
 
-/** What every page is told before its first line runs. */
+/** What every page knows before its first script runs. */
 export function bootRecord(context: HostContext, args: string[], ownFrame: boolean): BootRecord {
   return {
     platform: process.platform as BootRecord['platform'],

@@ -3,10 +3,10 @@ import type { SendToAll } from './channels.ts';
 
 const severities: Record<string, LogSeverity> = { warn: LogSeverity.Warning, error: LogSeverity.Error };
 
-/** Far more than a person reads; the oldest records make room. */
+/** The oldest records are dropped. */
 const recordLimit = 20_000;
 
-/** Every line of the host since its start, also on its way to the windows. */
+/** Keeps the host's log lines, and forwards them to the windows. */
 export class HostLog {
   readonly loggerOutput: LogRecord[] = [];
   readonly #sendToAll: SendToAll;
@@ -17,12 +17,12 @@ export class HostLog {
     this.#sendToAll = sendToAll;
   }
 
-  /** The first window is there: from now on windows hear each record as it comes. */
+  /** Call this once there is a window. */
   startForwarding(): void {
     this.#loggerOutputForward = true;
   }
 
-  /** Records whatever this process writes to its output and its error output, then lets it pass. */
+  /** Also logs whatever this process writes to stdout and stderr. */
   captureOutput(streams: NodeJS.WriteStream[] = [process.stdout, process.stderr]): void {
     for (const stream of streams) {
       const write = stream.write.bind(stream) as (...args: unknown[]) => boolean;
@@ -42,7 +42,7 @@ export class HostLog {
     };
     this.loggerOutput.push(record);
     if (this.loggerOutput.length > recordLimit) this.loggerOutput.shift();
-    // Sending can write a line of its own, which must not be sent in turn.
+    // Sending may log a line itself, which would recurse.
     if (!this.#loggerOutputForward || this.#isForwardingLogToRenderer) return;
     this.#isForwardingLogToRenderer = true;
     try {

@@ -9,7 +9,7 @@ import { workspaceDirFromArgv } from './command-line.ts';
 import type { HostContext } from './host-context.ts';
 import type { WindowGeometry } from './window-geometry.ts';
 
-/** Path equality as the system sees it. */
+/** Compares paths, on Windows without regard to case. */
 export function samePath(a: string, b: string, platform: string = process.platform): boolean {
   const [first, second] = [a, b].map((path) => path.replaceAll('\\', '/').replace(/\/+$/, ''));
   return platform === 'win32' ? first!.toLowerCase() === second!.toLowerCase() : first === second;
@@ -19,7 +19,7 @@ export function workspaceLink(dir: string): string {
   return `#/workspace?cwd=${encodeURIComponent(dir)}&forceReload=${Date.now()}`;
 }
 
-/** The program's open windows: what each shows, which had the focus last, and how new ones come up. */
+/** The program's open windows, with the workspace of each. */
 export class HostWindows {
   readonly #context: HostContext;
   readonly #shell: DesktopShell;
@@ -50,7 +50,7 @@ export class HostWindows {
     for (const window of this.#shell.windows) sendTo(window, channel, ...payload);
   };
 
-  /** What a later launch of the program asks for: its workspace, or just the program. */
+  /** Handles a later launch of the program: opens its workspace, or focuses a window. */
   takeLaunch({ argv, cwd }: Launch): void {
     const dir = workspaceDirFromArgv(argv);
     const opened = dir
@@ -103,7 +103,7 @@ export class HostWindows {
     window.once('loaded', () => void open().catch((error: Error) => console.error(error.message)));
   }
 
-  /** A page whose process has died starts again in its workspace, unless it dies over and over. */
+  /** Reloads a page after its renderer process has crashed, but not twice within 30 seconds. */
   #revive(window: AppWindow): void {
     const again = this.#crashed.has(window.id);
     console.error(`The page of window ${window.id} has crashed${again ? ' again' : ' and is reloaded'}.`);

@@ -2,13 +2,13 @@ import { copyFile, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { outputOf } from '../shell/processes.ts';
 
-// A program's folder holds its start command and `resources`, which an update replaces. When the machine stops between
-// the two renamings, the start command takes the first one back.
+// A program's folder holds its start command and `resources`, which an update replaces by two renames. If the machine
+// crashes between them, the start command undoes the first.
 const replaced = (program: string): string => join(program, 'resources.replaced');
 const waiting = (program: string): string => join(program, 'resources.next');
 const unpacked = (program: string): string => join(program, 'resources.new');
 
-/** Puts new resources in the place of a program's own. When that fails half way, the old ones return. */
+/** Replaces a program's resources. If the second rename fails, the old ones are put back. */
 async function swapResources(program: string, next: string): Promise<void> {
   const current = join(program, 'resources');
   await rm(replaced(program), { recursive: true, force: true });
@@ -21,12 +21,15 @@ async function swapResources(program: string, next: string): Promise<void> {
   }
 }
 
-/** Removes what the last update has left; the program that it replaced may still have been running then. */
+/** Removes the old program, which could still be running when it was replaced. */
 export async function removeReplaced(program: string): Promise<void> {
   for (const folder of [replaced(program), unpacked(program)]) await rm(folder, { recursive: true, force: true });
 }
 
-/** Unpacks a checked archive inside the program's folder and changes over to it; on Windows the next start does that. */
+/**
+ * Unpacks a verified archive and replaces the program by it. On Windows, where files in use can't move, the next start
+ * does.
+ */
 export async function installUpdate(
   archive: string,
   program: string,
@@ -37,7 +40,7 @@ export async function installUpdate(
   await mkdir(folder);
   try {
     await outputOf('tar', ['-xf', archive, '-C', folder]);
-    // Names reach the disk before contents do: a machine that stops soon after would be left with empty files.
+    // Flush before the rename: after a crash the new files could be empty otherwise.
     if (process.platform === 'linux') await outputOf('sync', ['--file-system', folder]);
     const next = join(folder, 'orvik');
     if (platform === 'win32') {
@@ -52,7 +55,7 @@ export async function installUpdate(
   }
 }
 
-/** Puts a checked download in the place of the file that the program is. */
+/** Replaces the AppImage by a verified download. */
 export async function replaceAppImage(download: string, file: string): Promise<void> {
   const next = `${file}.new`;
   try {

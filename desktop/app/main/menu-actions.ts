@@ -14,7 +14,7 @@ interface Needs {
   focusedWindow(): AppWindow | undefined;
   /** Why there are no updates to check for; empty when there are. */
   missingUpdates: string;
-  /** A check that the person asked for; it fails when the feed can't be read. */
+  /** Fails when the feed can't be read. */
   checkForUpdates(): Promise<void>;
   quit(): void;
 }

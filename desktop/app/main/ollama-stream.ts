@@ -18,7 +18,7 @@ interface AnswerLine {
   eval_count?: number;
 }
 
-/** Asks a server of the person's own. */
+/** Asks the person's own Ollama server. */
 export async function* handleOllamaStream(
   { ollamaUrl, ollamaModel, system, userContent }: OllamaStreamRequest,
   signal: AbortSignal,

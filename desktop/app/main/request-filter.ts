@@ -5,7 +5,7 @@ const { crashReports, analytics, anthropic } = manifest.services;
 const loopback = ['localhost', '127.0.0.1'];
 const hostOf = (address: string): string => (URL.canParse(address) ? new URL(address).hostname : '');
 
-/** The machines of the services that this build names. */
+/** The hosts of the services in the manifest. */
 export const serviceHosts = [crashReports, analytics, anthropic].map(hostOf).filter((host) => host !== '');
 
 /** Whether windows may load something from an address; everything else is refused and logged. */

@@ -41,17 +41,16 @@ export async function findRequirements(context: HostContext): Promise<Requiremen
   process.exit(2);
 }
 
-/** Tells on the output why the program ends, and in a dialog for those who started it from a menu. */
+/** Says why the program ends: on stderr, and in a dialog for those who started it from a menu. */
 export async function tellWithoutWindow({ scriptMode }: HostContext, message: string): Promise<void> {
   console.error(message);
   if (scriptMode || process.env['NODE_ENV'] === 'test') return;
-  await showWarning(manifest.productName, message).catch(() => {}); // there is none
+  await showWarning(manifest.productName, message).catch(() => {}); // no program for dialogs
 }
 
-/** Where windows can be shown; without a screen they run unseen. */
 export interface Screen {
   headless: boolean;
-  /** Windows lose the system's frame here, and pages draw their own. */
+  /** Set when windows have no system frame, and pages draw their own. */
   display?: X11Display;
 }
 

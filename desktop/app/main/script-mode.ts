@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { readFlagValue } from './command-line.ts';
 import { getErrorMessage } from './host-files.ts';
 
-/** One run of a script case without a person. */
+/** An unattended run of one script. */
 export interface ScriptModeOptions {
   scriptPath: string;
   outPath: string;
@@ -30,7 +30,7 @@ export function describeScriptMode({ scriptPath, outPath, timeoutMs }: ScriptMod
   return `[orvik] script mode: ${scriptPath} -> ${outPath} (timeout ${timeoutMs}ms, window hidden)`;
 }
 
-/** Leaves either no result file or a complete one. */
+/** Writes by rename, so that the result file is never incomplete. */
 export function writeResult(outPath: string, result: object): void {
   try {
     writeFileSync(`${outPath}.partial`, JSON.stringify(result, null, 2));
@@ -40,7 +40,7 @@ export function writeResult(outPath: string, result: object): void {
   }
 }
 
-/** What a window reports of its run, as far as the host reads it. */
+/** The fields of a window's report that are used here. */
 type Verdict = { abortReason?: unknown; passed?: unknown };
 
 export function exitCodeOf({ abortReason, passed }: Verdict): ScriptExitCode {
@@ -48,7 +48,7 @@ export function exitCodeOf({ abortReason, passed }: Verdict): ScriptExitCode {
   return passed === true ? ScriptExitCode.Passed : ScriptExitCode.Failed;
 }
 
-/** The system's timers hold 24 days; one that is set for longer rings at once. */
+/** `setTimeout` fires at once for delays above 2^31 - 1 ms. */
 const longestTimer = 2 ** 31 - 1;
 
 function atTime(end: number, ring: () => void): void {

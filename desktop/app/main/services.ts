@@ -33,7 +33,7 @@ interface Needs {
   quit(code?: number): Promise<void>;
 }
 
-/** Does for the windows' pages what they ask of the host; the result ends what runs for them. */
+/** Starts everything that pages can call. Returns the function that stops it. */
 export function startServices({ context, shell, windows, log, run, ownFrame, quit }: Needs): () => void {
   const { orvikAppData, isDebugVersion } = context;
   const underTest = process.env['NODE_ENV'] === 'test';
@@ -79,7 +79,7 @@ export function startServices({ context, shell, windows, log, run, ownFrame, qui
     calls: allCalls,
     allows: filterRequest,
     answer: (window, channel, payload) => channels.answer(window, channel, payload),
-    // A script run begins with settings of its own.
+    // A script run has a profile of its own, without earlier starts.
     firstQuestions: run ? undefined : new FirstQuestions(join(orvikAppData, 'browser', 'first-questions.json')),
   });
   if (!underTest && !run) void daemon.start();

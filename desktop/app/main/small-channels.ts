@@ -3,12 +3,12 @@ import type { AppWindow } from '../shell/app-window.ts';
 import { sendTo, type MessageHandlers, type RequestHandlers } from './channels.ts';
 import type { HostLog } from './host-log.ts';
 
-/** A steady stream of the same notification stays silent. */
+/** Milliseconds in which the same notification isn't repeated. */
 const repeatedWithin = 3000;
 
 type Notice = { title: string; body: string };
 
-/** Shows silent notifications of the system, each text only once in a while. */
+/** Shows system notifications without sound, and skips repeated ones. */
 export function notifier(show: (window: AppWindow, notice: Notice) => void): MessageHandlers['custom-notification'] {
   let lastNotification: (Notice & { timestamp: number }) | undefined;
   return (window, { title, body }) => {
@@ -32,7 +32,7 @@ type SmallChannel = 'custom-notification' | 'add-recent-document' | 'app_version
 export function smallChannels(log: HostLog): Pick<MessageHandlers & RequestHandlers, SmallChannel> {
   return {
     'custom-notification': notifier(showNotification),
-    // The list of recent documents belongs to the browser here, which gives no way in.
+    // The system would list documents under the browser, which has no call for it.
     'add-recent-document': (_, path) => console.log(`Recent document: ${path.replaceAll('\\', '/')}`),
     app_version: (window) => sendTo(window, 'app_version', { version: manifest.version }),
     'get-logger-output': () => log.loggerOutput,

@@ -18,7 +18,7 @@ interface Needs {
   sendToAll: SendToAll;
 }
 
-/** The helper that draws thumbnails and serves them on a local port, which it tells in a file. */
+/** The process that renders thumbnails and serves them over HTTP on a local port, which it writes into a file. */
 export class ThumbnailDaemon {
   readonly #needs: Needs;
   #process: ChildProcess | undefined;
@@ -40,7 +40,7 @@ export class ThumbnailDaemon {
     const daemon = spawn(program, ['--port', '0'], { detached: true });
     this.#process = daemon;
     daemon.once('error', ({ message, code }: NodeJS.ErrnoException) => {
-      // A clone can be without one, which is no failure.
+      // Fine in a clone of the repository, where it may not be built.
       if (code === 'ENOENT') log.logToRenderer('logger', 'log', `There are no thumbnails: ${program} is missing`);
       else log.logToRenderer('logger', 'error', `thumbnail-daemon: ${message}`);
       this.#process = undefined;
@@ -64,7 +64,7 @@ export class ThumbnailDaemon {
     this.#process = undefined;
   }
 
-  /** Waits for the daemon's file, which may be there before all of it is written. */
+  /** Polls for the daemon's file. JSON.parse also fails while it is half written. */
   async #readInfo(file: string, daemon: ChildProcess): Promise<DaemonServerInfo | undefined> {
     const end = Date.now() + longestWait;
     let failure: unknown;

@@ -8,7 +8,7 @@ import { isSecureAddress } from './secure-address.ts';
 
 type UpdateFile = UpdateInfo['files'][number];
 
-/** What the windows know as "no connection". */
+/** The error names that windows recognise as "no connection". */
 const networkErrors: Record<string, string> = {
   ENOTFOUND: 'net::ERR_NAME_NOT_RESOLVED',
   EAI_AGAIN: 'net::ERR_INTERNET_DISCONNECTED',
@@ -62,7 +62,7 @@ async function sha512Of(path: string): Promise<string> {
   return hash.digest('base64');
 }
 
-/** Downloads a file of a release. What isn't exactly what the feed describes is deleted and never used. */
+/** Downloads a file of a release. Deletes it and fails unless size and checksum match the feed. */
 export async function downloadUpdateFile(
   { url, sha512, size }: UpdateFile,
   path: string,

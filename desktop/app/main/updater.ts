@@ -19,9 +19,9 @@ const checkInterval = 15 * 60 * 1000;
 interface Needs {
   /** The feed's address; nothing is checked while it is empty. */
   feed(): Promise<string>;
-  /** The system's package manager has installed this program, and replaces it. */
+  /** Installed by the system's package manager, which updates it too. */
   comesFromSystem: boolean;
-  /** How the name of the download ends that this build can install in place. */
+  /** The file name ending of downloads that this build can install. */
   ending: string;
   version: string;
   sendToAll: SendToAll;
@@ -29,7 +29,7 @@ interface Needs {
   installAndRestart(archive: string): Promise<void>;
 }
 
-/** Names the feed of updates beside the program. */
+/** The file that may name the update feed. */
 const descriptionIn = ({ packaged, resourcesPath }: HostContext): string =>
   join(resourcesPath, packaged ? 'app-update.yml' : 'dev-app-update.yml');
 
@@ -58,7 +58,7 @@ export function createUpdater(context: HostContext, sendToAll: SendToAll, quit: 
       if (!packaged) throw new Error('Only an installed program can be updated.');
       await (appImage ? replaceAppImage(archive, appImage) : installUpdate(archive, folder));
       await rm(archive);
-      // While this program runs, a new one would hand its launch over to it and end.
+      // Not earlier: while this program runs, a new one would hand its launch over to it and end.
       const workspace = workspaceDirFromArgv(argv);
       const args = workspace ? [`--open-workspace=${resolve(cwd, workspace)}`] : [];
       process.once('exit', () => void launch(appImage ?? startCommand(folder), args));
@@ -67,7 +67,7 @@ export function createUpdater(context: HostContext, sendToAll: SendToAll, quit: 
   });
 }
 
-/** What starts an installed program; the update may have brought a new one. */
+/** The start command of an installed program. */
 const startCommand = (folder: string): string => join(folder, process.platform === 'win32' ? 'Orvik.exe' : 'orvik');
 
 /** The feed that a description file names, else the manifest's. */
@@ -87,7 +87,7 @@ function archiveOf({ files }: UpdateInfo, ending: string): UpdateInfo['files'][n
 /** Finds, downloads and installs newer releases, and tells the windows about it. */
 export class Updater {
   readonly #needs: Needs;
-  /** The person asked for the check: then "nothing new" and failures are told too. */
+  /** Set when the person asked for the check: then failures and "nothing new" are shown too. */
   #informUser = false;
   #cancellationToken: AbortController | undefined;
   #timer: NodeJS.Timeout | undefined;
@@ -151,7 +151,6 @@ export class Updater {
       if (!this.#available) throw new Error('There is no update to download.');
       const file = archiveOf(this.#available, this.#needs.ending);
       const path = join(tmpdir(), `update-${randomUUID()}`);
-      // One that nobody installs makes room again.
       process.once('exit', () => rmSync(path, { force: true }));
       await downloadUpdateFile(file, path, token.signal, (progress) =>
         this.#needs.sendToAll('download-progress', progress),

@@ -11,7 +11,7 @@ export function isRectVisibleOnAnyDisplay({ x, y, width, height }: Rect, { workA
   );
 }
 
-/** Keeps saved bounds on screen, also when the monitor that they belong to is gone. */
+/** Moves saved bounds onto a screen, if their monitor is gone. */
 export function getVisibleWindowBounds(bounds: Rect, screens: Screens): Rect {
   const primary = screens.workAreas[0]!;
   if (isRectVisibleOnAnyDisplay(bounds, screens)) return { ...bounds, y: Math.max(bounds.y, primary.y) };

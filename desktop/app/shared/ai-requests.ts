@@ -10,13 +10,13 @@ export interface ImageBlock {
   source: { type: 'base64'; media_type: 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp'; data: string };
 }
 
-/** A picture that the host reads and sends in its place. */
+/** A picture by its path; the host replaces it by the content. */
 export interface ImageFileBlock {
   type: 'image-file';
   path: string;
 }
 
-/** A call that the model wants to have made. */
+/** A tool call of the model. */
 export interface ToolUse {
   id: string;
   name: string;
@@ -52,7 +52,7 @@ export interface AnthropicStreamRequest {
   userContent: string | (TextBlock | ImageBlock | ImageFileBlock)[];
 }
 
-/** One turn with a server of the person's own, answered on "agent-chunk". */
+/** One turn with the person's own Ollama server, answered on "agent-chunk". */
 export interface OllamaStreamRequest {
   runId: string;
   ollamaUrl: string;

@@ -1,6 +1,6 @@
 // What a window and its host say to each other. Both sides import this file; it holds types only.
 
-/** What a page knows of its surroundings before its first line runs. */
+/** What a page knows before its first script runs. */
 export interface BootRecord {
   platform: 'darwin' | 'linux' | 'win32';
   /** The processor, as Node names it: "x64", "arm64". */
@@ -11,7 +11,6 @@ export interface BootRecord {
   /** The host's working folder, from which relative paths start. */
   cwd: string;
   home: string;
-  /** This machine's name in the network. */
   hostname: string;
   /** The system's application-data folder, without the program's own folder name. */
   appData: string;
@@ -74,9 +73,9 @@ export interface ProcessOptions {
   cwd?: string;
   /** Text for the child's standard input, which is closed after it. */
   input?: string;
-  /** The same program will soon run again: the next one is started now, and does nothing until it gets its input. */
+  /** Takes the process from a pool, since the same command will run again soon (see next-programs.ts). */
   runsAgain?: boolean;
-  /** Once begun, the program comes to its end, also when nobody waits for it any more: it may be changing files. */
+  /** Isn't killed when the page closes or reloads: it may be changing files. */
   outlivesPage?: boolean;
 }
 
@@ -101,10 +100,10 @@ export interface HostCalls {
   access(path: string, mode: 'exists' | 'read' | 'write'): boolean;
   stat(path: string): FileStatus;
   lstat(path: string): FileStatus;
-  /** One answer a path, null where the entry can't be read; links are not followed. */
+  /** One answer for each path, null where it can't be read. Doesn't follow symlinks. */
   lstatMany(paths: string[]): (FileStatus | null)[];
   readDir(path: string): DirEntry[];
-  /** Looks no further than it must, so that it answers at once for the largest folder. */
+  /** Stops reading after `count` entries, so it is fast for huge folders too. */
   hasMoreEntriesThan(path: string, count: number): boolean;
   realPath(path: string): string;
   makeDir(path: string, mode?: number): void;
@@ -127,7 +126,7 @@ export interface HostCalls {
   trash(path: string): void;
 
   // Other programs
-  /** Starts a program and forgets it. */
+  /** Starts a detached program. */
   launch(command: string, args: string[], options?: ProcessOptions): void;
   openExternal(url: string): void;
   openPath(path: string): void;
@@ -191,23 +190,23 @@ export interface ProcessListener {
   failed(error: Error & { code?: string }): void;
 }
 
-/** The road from a page to its host. */
+/** The page's side of the bridge. */
 export interface PageHost {
   readonly boot: BootRecord;
   call<N extends HostCallName>(name: N, ...args: Parameters<HostCalls[N]>): Promise<ReturnType<HostCalls[N]>>;
   callSync<N extends HostSyncCall>(name: N, ...args: Parameters<HostCalls[N]>): ReturnType<HostCalls[N]>;
   /** A whole file as bytes. */
   readFile(path: string): Promise<Uint8Array>;
-  /** Runs a program to its end and gives both outputs whole, each up to `limit` bytes. Rejects when it can't start. */
+  /** Runs a program and returns stdout and stderr, each up to `limit` bytes. Rejects when it can't start. */
   run(command: string, args: string[], limit: number, options?: ProcessOptions): Promise<ProcessEnd>;
-  /** Runs a program and hands its output over as it comes. */
+  /** Runs a program and passes its output on as it arrives. */
   start(command: string, args: string[], listener: ProcessListener, options?: ProcessOptions): RunningProcess;
   /** One-way message to the program's host. */
   send(channel: string, ...payload: unknown[]): void;
   /** Request to the program's host. */
   invoke(channel: string, ...payload: unknown[]): Promise<unknown>;
   sendSync(channel: string, ...payload: unknown[]): unknown;
-  /** Hears a channel until the returned function is called. */
+  /** Subscribes to a channel, until the returned function is called. */
   on(channel: string, listener: (...payload: unknown[]) => void): () => void;
   /** Makes files ready for a drag out of the window: call on pointer down, use in `dragstart`. */
   prepareDrag(paths: string[]): Promise<void>;

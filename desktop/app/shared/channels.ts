@@ -13,7 +13,7 @@ export interface DaemonServerInfo {
   dir: string;
   file: string;
   up: string;
-  /** The daemon answers nobody who doesn't know it. */
+  /** Required in every request to the daemon. */
   key: string;
 }
 
@@ -33,7 +33,7 @@ export interface DownloadProgress {
 export interface AppMenuItem {
   label?: string;
   type?: 'separator';
-  /** A key to learn, or why the entry can't be chosen, shown beside the label. */
+  /** Shown beside the label: the shortcut, or why the entry is disabled. */
   hint?: string;
   enabled?: boolean;
   /** What the window sends back when the entry is chosen. */
@@ -59,7 +59,7 @@ export interface WindowToHost {
   'anthropic-stream-start': [request: AnthropicStreamRequest];
   'ollama-stream-start': [request: OllamaStreamRequest];
   'claude-chat-stream-start': [request: ChatStreamRequest];
-  /** Ends a request of this window, of whichever kind; nothing more comes back for it. */
+  /** Aborts an AI request of this window. No further messages follow. */
   'ai-stream-stop': [runId: string];
 }
 
@@ -72,7 +72,7 @@ export interface WindowAsksHost {
   'orvik-script-result': { payload: [result: Record<string, unknown>]; answer: void };
 }
 
-/** Queries that hold the window until they are answered. */
+/** Synchronous requests, which block the window. */
 export interface WindowAsksHostSync {
   'anthropic-key-has': { payload: []; answer: boolean };
 }

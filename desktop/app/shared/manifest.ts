@@ -1,10 +1,10 @@
 import about from '../../../package.json' with { type: 'json' };
 
-/** What the program says about itself, and every outside address and key it may use. An empty address sends nothing. */
+/** The program's name and version, and every outside address that it may use. An empty address disables its service. */
 export const manifest = {
   productName: 'Ravelint Orvik',
   version: about.version,
-  /** The changelist that the build was made from; a value with "@" was never filled in. */
+  /** The changelist that the build was made from: a placeholder, until a release process fills it in. */
   changelist: '@CHANGELIST@',
   services: {
     crashReports: '',
