@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { map, merge, type Observable } from 'rxjs';
+import { filter, map, merge, type Observable } from 'rxjs';
 import { ConnectionService } from '../../connection/index.ts';
 import {
   ChangeViewStateService,
@@ -20,6 +20,7 @@ import {
   XQSubmitService,
   XQSyncService,
 } from '../../server-data/index.ts';
+import { ExperimentsService, OvkWorkspaceService } from '../../versions/index.ts';
 import {
   emptyBadge,
   type FileBrowserSource,
@@ -120,12 +121,35 @@ export class ServerFileSource implements FileBrowserSource {
     });
     const { onSubmitSuccess$, onSubmitError$ } = inject(XQSubmitService);
     const submitted = merge(onSubmitSuccess$, onSubmitError$).pipe(map((value) => value.getCwd()));
-    merge(this.xqFilesService.onClear$, submitted)
+    const restored = this.restored();
+    // Older files have come back, and the server may have newer ones for them.
+    restored
+      .pipe(takeUntilDestroyed())
+      .subscribe((workdir) => void this.xqSyncService.lookForNews(workdir).catch(() => undefined));
+    merge(this.xqFilesService.onClear$, submitted, restored)
       .pipe(takeUntilDestroyed())
       .subscribe((workdir) => {
         const nav = this.diskNavigation.getCurrentNavigation();
         if (nav.workspacePath === workdir) this.enter(nav, false);
       });
+  }
+
+  /** Tells the workspaces on a server in which a version was restored, or an experiment checked out. */
+  private restored(): Observable<string> {
+    const { onFinishRestoreVersion$, onFinishRestoreItem$ } = inject(OvkWorkspaceService);
+    const { onUseExperimentEnd$, onCreateExperimentEnd$, onCopyExperimentEnd$, onApplyExperimentMergeEnd$ } =
+      inject(ExperimentsService);
+    return merge(
+      onFinishRestoreVersion$,
+      onFinishRestoreItem$,
+      onUseExperimentEnd$,
+      onCreateExperimentEnd$,
+      onCopyExperimentEnd$,
+      onApplyExperimentMergeEnd$,
+    ).pipe(
+      map((value) => value.getCwd()),
+      filter((workdir) => this.signedIn.has(workdir)),
+    );
   }
 
   enter({ workspaceRelPath }: DiskNavigation, wholeWorkspace: boolean): void {
