@@ -5,17 +5,17 @@ import { statsAt } from './files.ts';
 
 const asideFolder = (folder: string): string => join(folder, 'aside');
 
-/** Where a file of the workspace can wait while another one takes its place. Its path there says where it belongs. */
+/** Where a file is moved while another one replaces it, under the same path as in the workspace. */
 export function asidePath(folder: string, path: string): DiskPath {
   const aside = asideFolder(folder);
   mkdirSync(diskPath(aside, dirname(path)), { recursive: true });
   return diskPath(aside, path);
 }
 
-/** Whether a run that works now, or one that was killed, has put files aside. */
+/** Whether files are aside: a run is replacing them now, or was killed while it did. */
 export const isAnyAside = (folder: string): boolean => existsSync(asideFolder(folder));
 
-/** Gives files that a killed run has put aside their places again, unless others have taken them. */
+/** Moves files back that a killed run has left aside, unless there are new ones in their places. */
 export function putBack(folder: string): void {
   const aside = asideFolder(folder);
   const root = dirname(folder);
@@ -26,7 +26,7 @@ export function putBack(folder: string): void {
       if (!there) renameSync(place, home);
       return;
     }
-    // A link leads to files that are none of ours.
+    // A symlink would lead out of the workspace.
     if (there && !there.isDirectory()) return;
     if (!there) mkdirSync(home);
     for (const name of namesIn(place)) go(join(path, name));

@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path';
 import { readStored } from './digest.ts';
 import { createFile, replaceWith } from './files.ts';
 
-// What saves time and nothing else: where such a file is missing, damaged or can't be written, everything works without
-// it. Each begins with a line of JSON, and what belongs to it follows.
+// Caches: everything works without them, so a failure to read or write one is ignored. Each begins with a header, a
+// line of JSON, and raw bytes follow.
 
 interface Line {
   layout: number;
@@ -12,8 +12,8 @@ interface Line {
 }
 
 /**
- * What only the folder of this very store is called. What came along with a workspace from elsewhere has another one,
- * and could say anything: it is not believed.
+ * Identifies this folder on this disk. A cache that was copied or downloaded with the workspace has another identity,
+ * and is ignored: it could claim that changed files are unchanged.
  */
 function homeOf(folder: string): string {
   const { ino, birthtimeMs } = statSync(folder);
@@ -22,7 +22,7 @@ function homeOf(folder: string): string {
 
 export const cachePath = (folder: string, name: string): string => join(folder, 'cache', name);
 
-/** What the line says, and the bytes that follow it. */
+/** Returns the header and the bytes after it. */
 export function readCache<H>(folder: string, name: string, layout: number): { header: H; rest: Buffer } | undefined {
   try {
     const bytes = readStored(cachePath(folder, name));
@@ -34,7 +34,7 @@ export function readCache<H>(folder: string, name: string, layout: number): { he
   }
 }
 
-/** `layout` is counted up when the form changes, so that older files are not misread. */
+/** `layout` is the version of the format: files with another one are ignored. */
 export function writeCache(
   folder: string,
   name: string,

@@ -18,8 +18,8 @@ interface Change<T> {
 }
 
 /**
- * Changes the state, and then the files that go with it, while no other process does. A run that is stopped in between
- * leaves a note for the next one, which finishes the work: half of it would look like changes that somebody has made.
+ * Changes the state and then the files of the workspace, under the lock. The plan is written to a journal first: if
+ * this run is killed, the next one finishes it, since half a restore would look like changes that somebody has made.
  */
 export async function changeFiles<T>(store: Store, work: (state: State) => Promise<Change<T>>): Promise<T> {
   const { root, folder } = store;
@@ -48,7 +48,7 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
   });
 }
 
-/** Files that stay as they were have been made of what the server had given before. */
+/** For files that weren't replaced, puts back what the state says about their revision on the server. */
 async function keepGiven(
   store: Store,
   state: State,
@@ -61,7 +61,7 @@ async function keepGiven(
   writeState(store, state);
 }
 
-/** Finishes what a run was stopped at. Whoever calls this has the lock. */
+/** Finishes what a killed run has left in the journal. The caller holds the lock. */
 export async function finishUndertaking(folder: string): Promise<void> {
   putBack(folder);
   const undertaking = readUndertaking(folder);
@@ -83,16 +83,16 @@ export async function finishUndertaking(folder: string): Promise<void> {
 
 async function goOn(store: Store, { mark, writes, deletes, since, given }: Undertaking): Promise<void> {
   const state = readState(store, true);
-  // Otherwise it has not even begun.
+  // The run was killed before it saved the state, so it has changed no files yet.
   if (mark !== markOf(state)) return;
-  // Before anything is touched: the folder may have changed since, and lead elsewhere.
+  // Checked again: somebody may have changed the folder since, or put a symlink into it.
   checkWay(store.root, { writes, deletes });
   const plan: Plan = { writes: [], deletes, since, goesOn: true };
   const changed: string[] = [];
   for (const [path, item] of writes) {
     const place = diskPath(store.root, path);
     const stats = statsAt(place);
-    // Without power a disk may forget what was in a file that it has just got.
+    // Workspace files aren't fsynced: after a power cut a new one can be empty.
     const isEmptied = item.size > 0 && stats?.isFile() && !stats.size;
     if (isEmptied) rmSync(place);
     if (isEmptied || !isChangedSince(stats, since)) plan.writes.push([path, item]);

@@ -1,10 +1,10 @@
 import type { Worker } from 'node:worker_threads';
 import { Failure } from '../failure.ts';
 
-/** What a thread can do: each job takes one task, a text, and returns something that can be copied, or promises it. */
+/** Functions by name that worker threads can run. Each takes a text; its result must survive `postMessage`. */
 export type Jobs = Readonly<Record<string, (task: string) => unknown>>;
 
-/** The modules that know jobs, each loaded only where it is needed. */
+/** The modules that define jobs, imported on demand. */
 const modules = {
   scan: () => import('./scan-job.ts'),
   store: () => import('./store-job.ts'),
@@ -18,7 +18,7 @@ export async function startJobs(module: JobModule, setting: unknown, isHelper: b
   return start(setting as never, isHelper);
 }
 
-/** Texts in memory that all threads see, so that none of them is copied to a thread that doesn't read it. */
+/** Texts in shared memory, so that they aren't copied to every thread. */
 export interface Tasks {
   bytes: SharedArrayBuffer;
   /** Where each text ends. */
@@ -29,12 +29,12 @@ export interface Order {
   id: number;
   job: string;
   tasks: Tasks;
-  /** The next task that nobody has taken. */
+  /** The index of the next free task, shared by all threads. */
   next: Int32Array;
-  /** Set by a helper that begins to take tasks. */
+  /** Set to 1 once a helper has started on this order. */
   begun: Int32Array;
 }
-/** Tells a helper what the orders that follow are about. */
+/** Selects the module for the orders that follow. */
 export interface Assignment {
   module: JobModule;
   setting: unknown;
@@ -61,7 +61,7 @@ export function tasksOf(texts: readonly (string | Buffer)[]): Tasks {
 export const textOf = ({ bytes, ends }: Tasks, i: number): string =>
   Buffer.from(bytes).toString('utf8', i ? ends[i - 1] : 0, ends[i]);
 
-/** Takes tasks until none is left. `onTask` hears of each before it begins. */
+/** Runs tasks until none is left. Calls `onTask` before each. */
 export async function takePart(
   jobs: Jobs,
   { id, job, tasks, next, begun }: Order,
@@ -77,21 +77,21 @@ export async function takePart(
     }
     return { id, results };
   } catch (error) {
-    // Whoever meets a fault takes what is left, so that the others stop.
+    // Marks all tasks as taken, so that the other threads stop.
     Atomics.store(next, 0, tasks.ends.length);
     const { message, stack, code, path, category } = error as NodeJS.ErrnoException & Partial<Failure>;
     return { id, error: { message, stack, code, path, category } };
   }
 }
 
-/** Several threads that share out tasks. This thread works too, and alone when the work isn't worth more. */
+/** A thread pool for lists of tasks. The calling thread works too, and alone when `helpersWanted` is 0. */
 export class Crew {
   private readonly jobs: Jobs;
   private readonly helpers: Worker[];
-  /** The helpers that have done something, and so may have something to finish. */
+  /** The helpers that have run tasks: only these can have anything to flush. */
   private readonly involved = new Set<Worker>();
 
-  /** A helper takes a tenth of a second to start, so few of them pay where the work is done soon. */
+  /** A worker takes a tenth of a second to start, so short work should ask for few. */
   static async start(module: JobModule, setting: unknown, helpersWanted: number): Promise<Crew> {
     const helpers = takeHelpers(module, setting, helpersWanted);
     return new Crew(await startJobs(module, setting, false), helpers);
@@ -102,7 +102,7 @@ export class Crew {
     this.helpers = helpers;
   }
 
-  /** The results in the order of the tasks. `onTask` hears of those that this thread takes. */
+  /** Runs a job on all tasks, and returns the results in their order. `onTask` is called for this thread's share. */
   async share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
     const next = counter();
     const asked = this.helpers.map((helper) => {
@@ -111,7 +111,7 @@ export class Crew {
     });
     const parts = [await takePart(this.jobs, orderFor(job, tasks, next), onTask)];
     for (const { helper, order, part } of asked) {
-      // One that has not begun when all tasks are taken finds none any more.
+      // A worker that is still starting finds no tasks left: don't wait for it.
       if (!Atomics.load(order.begun, 0)) continue;
       this.involved.add(helper);
       parts.push(await answer(helper, part));
@@ -121,7 +121,7 @@ export class Crew {
     return results;
   }
 
-  /** Has every thread that took part do the same once. */
+  /** Runs a job once on every thread that took part. */
   async all(job: string): Promise<void> {
     const once = tasksOf(['']);
     const others = [...this.involved].map((helper) => answer(helper, ask(helper, orderFor(job, once, counter()))));
@@ -129,21 +129,21 @@ export class Crew {
     for (const part of await Promise.all(others)) resultsOf(part);
   }
 
-  /** Leaves the helpers to other crews. */
+  /** Returns the workers to the pool. */
   release(): void {
     idle.push(...this.helpers.splice(0));
   }
 }
 
-/** What a task leaves behind is soon cleared away, so that a helper needs little room. */
+/** Tasks leave only short-lived garbage, so a small young generation is enough and saves memory. */
 const resourceLimits = { maxYoungGenerationSizeMb: 4 };
 
-/** Helpers that have nothing to do at the moment. */
+/** Workers that no crew uses. */
 const idle: Worker[] = [];
 
 function takeHelpers(module: JobModule, setting: unknown, wanted: number): Worker[] {
   if (wanted <= 0) return [];
-  // Loaded here, since most runs work alone.
+  // Not imported above: most runs need no workers.
   const { Worker } = process.getBuiltinModule('node:worker_threads');
   const { availableParallelism } = process.getBuiltinModule('node:os');
   while (idle.length < Math.min(availableParallelism() - 1, wanted)) {
@@ -165,7 +165,7 @@ const orderFor = (job: string, tasks: Tasks, next: Int32Array): Order => {
 const counter = (): Int32Array => new Int32Array(new SharedArrayBuffer(4));
 
 function resultsOf(part: Part): [number, unknown][] {
-  // What was thrown loses its class on the way between threads.
+  // `postMessage` loses the class of an error.
   if ('error' in part) throw Object.assign(part.error.category ? new Failure('refused', '') : new Error(), part.error);
   return part.results;
 }
@@ -179,13 +179,13 @@ function ask(helper: Worker, order: Order): Promise<Part> {
     };
     helper.on('message', onMessage).on('error', reject);
   });
-  // Nobody may wait for this helper; then its failure doesn't matter.
+  // Avoids an unhandled rejection when nobody waits for this worker.
   part.catch(() => {});
   helper.postMessage(order);
   return part;
 }
 
-/** Waits for a helper, which otherwise doesn't keep the program running. */
+/** Workers are unreferenced, so that idle ones don't keep the process alive: reference one while waiting for it. */
 async function answer(helper: Worker, part: Promise<Part>): Promise<Part> {
   helper.ref();
   try {

@@ -10,19 +10,18 @@ import {
   type PathLike,
 } from 'node:fs';
 
-/** Larger files are read piece by piece, smaller ones in one go. */
+/** Larger files are read in pieces of this size, smaller ones at once. */
 export const pieceSize = 4 * 1024 * 1024;
 const zeros = Buffer.alloc(pieceSize);
 
 let crypto: typeof import('node:crypto') | undefined;
 
-/** Loaded on first use: most runs read no file, and it takes longer than all that they do. */
+/** Loaded on first use: it loads slowly, and most runs hash nothing. */
 const cryptography = (): typeof import('node:crypto') => (crypto ??= process.getBuiltinModule('node:crypto'));
 
-/** The name of a content. */
+/** The SHA-256 of a content, which is also its name in the store. */
 export const digestOf = (content: string | Uint8Array): string => cryptography().hash('sha256', content);
 
-/** A name that nothing else has. */
 export const randomName = (bytes: number): string => cryptography().randomBytes(bytes).toString('hex');
 
 function eachPiece(file: number, use: (piece: Buffer, start: number) => void): number {
@@ -33,7 +32,7 @@ function eachPiece(file: number, use: (piece: Buffer, start: number) => void): n
   return start;
 }
 
-/** Neither follows a link nor waits for a pipe: stores come from anywhere. Not every system has these flags. */
+/** Don't follow symlinks nor block on pipes, which a downloaded store may contain. Windows lacks these flags. */
 export const readFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /** The content of a file in a store. */
@@ -56,7 +55,7 @@ export function withFile<T>(file: number, work: (file: number) => T): T {
   }
 }
 
-/** Copies an open file to a new one. What it leaves empty takes no room in the copy either. */
+/** Copies an open file to a new one, and keeps it sparse: pieces of zeros become holes. */
 export function copyAndHash(source: number, target: number): string {
   const sum = cryptography().createHash('sha256');
   const size = eachPiece(source, (piece, start) => {

@@ -2,33 +2,34 @@ import { isUtf8 } from 'node:buffer';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
-// Old archives hold names that are no UTF-8. Each byte of them that can't be read as text has a sign of its own here,
-// from a range that nobody writes with; a name that does use it is treated in the same way, so that each has one form.
+// Names on Linux can be invalid UTF-8, for example from old archives. Each undecodable byte is mapped to a character of
+// the private use area, U+F780 to U+F7FF. Names that really use that range are encoded byte by byte too, so that the
+// mapping stays reversible.
 const firstSign = 0xf700;
 const signs = /[\uf780-\uf7ff]/;
 const unusual = /[\ufffd\uf780-\uf7ff]/;
 const isBytes = process.platform !== 'win32';
 
-/** A path as the system takes it. */
+/** A path for calls of `node:fs`: bytes when it isn't valid UTF-8. */
 export type DiskPath = string | Buffer;
 
-/** The names in a folder, each in the form in which it is stored. */
+/** `readdir` with undecodable names mapped as above. */
 export function namesIn(folder: DiskPath): string[] {
   const names = readdirSync(folder);
   if (!isBytes || !names.some((name) => unusual.test(name))) return names;
   return readdirSync(folder, { encoding: 'buffer' }).map(nameOf);
 }
 
-/** Whether a path is text for the system, too. */
+/** Whether a path is valid UTF-8 on disk. */
 export const isText = (path: string): boolean => !isBytes || !signs.test(path);
 
-/** Where something lies in a workspace. */
+/** The path on disk of something in a workspace. */
 export function diskPath(root: string, path: string): DiskPath {
   const full = join(root, path);
   return isText(full) ? full : diskBytes(full);
 }
 
-/** Text with names, as the bytes that the disk has for them. */
+/** Maps characters back to the bytes that they stand for. */
 export function diskBytes(text: string): Buffer {
   if (isText(text)) return Buffer.from(text);
   return Buffer.concat(

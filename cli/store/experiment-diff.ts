@@ -10,7 +10,7 @@ import { headIn } from './timeline.ts';
 import { TreeReader, type Item } from './tree.ts';
 import { comparison } from './version-items.ts';
 
-/** Larger files of the working copy are named without a content: every look at them would store another copy. */
+/** Larger unsaved files are listed without a hash, since hashing stores a copy each time they have changed. */
 const largestCopy = 64 * 1024 * 1024;
 
 /** Compares an experiment with Main; the checked-out one with the changes that are in no version yet. */
@@ -27,7 +27,7 @@ export async function diffExperiment(input: { workdir: string; name: string }): 
   return comparison(store, new TreeReader(store.folder), main, tree);
 }
 
-/** The top folder that a version of everything would have now. The state is not saved, so nothing is staged. */
+/** The tree of a version with all present changes. The state isn't saved, so nothing gets staged. */
 async function currentTree(store: Store, state: State): Promise<string> {
   const large: [string, Item][] = [];
   await stageChanges(store, state, (path) => {

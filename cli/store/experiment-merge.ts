@@ -18,11 +18,11 @@ import { planRestore, tryRestore } from './working-copy.ts';
 interface MergeInput {
   workdir: string;
   name: string;
-  /** Whether changes that are in no version count as if they were saved already. */
+  /** Treats unsaved changes as if they were in a version. */
   unsaved: boolean;
 }
 
-/** What Main and an experiment have changed since the experiment left Main, or since Main took it over last. */
+/** The changes of Main and of an experiment since it branched off, or since the last merge. */
 interface Comparison {
   main: Experiment;
   experiment: Experiment;
@@ -30,7 +30,7 @@ interface Comparison {
   sorted: Sorted;
 }
 
-/** The top folders of Main and of an experiment, and the one that both have in common. */
+/** The three trees of a merge: Main's, the experiment's, and the merge base. */
 export function treesOf(state: State, experiment: Experiment): Comparison['trees'] {
   const { id } = experiment;
   const start = startOf(state, experiment);
@@ -55,7 +55,7 @@ async function compareWithMain(store: Store, state: State, { name, unsaved }: Me
   return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees) };
 }
 
-/** The top folder that a version of all changes would have. The state stays as it is. */
+/** The tree of a version with all present changes. Leaves the state as it is. */
 async function nextTree(store: Store, state: State): Promise<string> {
   const ahead = { ...state };
   await stageChanges(store, ahead, () => true);
@@ -85,7 +85,7 @@ export async function listExperimentConflicts(input: MergeInput): Promise<{ body
   };
 }
 
-/** Remembers which side to keep of some files until Main takes the experiment over. */
+/** Saves which side to keep of some files, for the next merge. */
 export function resolveExperiment(
   input: MergeInput & { paths: readonly string[]; mine: boolean; theirs: boolean },
 ): Promise<{ body: object }> {
@@ -108,7 +108,7 @@ export function resolveExperiment(
   });
 }
 
-/** The top folder of Main with the changes of the experiment in it, and what these files were made of. */
+/** Main's tree with the changes of the experiment merged, and its ground (see ground.ts). */
 async function mergedTree(
   store: Store,
   state: State,
@@ -119,7 +119,7 @@ async function mergedTree(
   const comparison = await compareWithMain(store, state, input);
   const { sorted, main, experiment, trees } = comparison;
   const taken = [...sorted.theirs];
-  // Whoever chose a side, or merges both, has seen what Main was made of.
+  // Files that changed only in the experiment take its ground. Conflicts and merged texts keep Main's.
   const [ours, theirs] = [main, experiment].map((each) =>
     groundOf(state, state.versions.get(headIn(state, each).hash)),
   ) as [string, string];
@@ -154,7 +154,7 @@ async function mergedTree(
 
 type Merged = Awaited<ReturnType<typeof mergedTree>>;
 
-/** Makes a new version of Main with the changes of an experiment. */
+/** Merges an experiment into a new version of Main. */
 export function mergeExperiment(input: MergeInput & { preview: boolean }): Promise<{ body: object }> {
   const store = openStore(input.workdir);
   return changeFiles(store, async (state) => {
@@ -170,7 +170,7 @@ export function mergeExperiment(input: MergeInput & { preview: boolean }): Promi
   });
 }
 
-/** Main remembers what it has taken, as long as it has a version with it: the next merge goes on from there. */
+/** Saves the merge, and in its version the experiment's tree: that is the base of the next merge. */
 function saveMerged(
   store: Store,
   state: State,
@@ -191,7 +191,7 @@ interface ApplyInput extends MergeInput {
   preview: boolean;
 }
 
-/** Brings the changes of an experiment into the files of Main, where they wait for a version like any others. */
+/** Merges an experiment into the files of Main as unsaved changes. */
 export async function applyExperiment(input: ApplyInput): Promise<string> {
   const { name, preview } = input;
   const store = openStore(input.workdir);

@@ -49,7 +49,7 @@ export function listExperiments({ workdir }: { workdir: string }): ProtoCmdListE
   return reply;
 }
 
-/** Begins an experiment and checks it out. At the head, where it begins unless told otherwise, the files stay as they are. */
+/** Creates an experiment and checks it out. Unless it starts from another version, the files stay as they are. */
 export function createExperiment(input: {
   workdir: string;
   name: string;
@@ -86,7 +86,7 @@ export function checkName(state: State, text: string): string {
   return name;
 }
 
-/** Begins an experiment below the checked-out one, which it takes the place of. */
+/** Creates a child of the checked-out experiment, and makes it the active one. */
 export function beginExperiment(state: State, name: string, description: string, base: string): Experiment {
   const id = `experiment-${randomName(4)}`;
   const target = primaryName({ id, name });
@@ -94,7 +94,7 @@ export function beginExperiment(state: State, name: string, description: string,
   parent.target = state.head.target;
   const experiment = newExperiment({ id, name, target, description, parent: parent.id, base });
   state.experiments.push(experiment);
-  // What Main has in common with an experiment, it has in common with those that build on it.
+  // A child inherits the merge bases that Main has with its parent.
   if (parent.id !== mainId)
     for (const { taken } of state.versions) if (taken?.[parent.id] !== undefined) taken[id] = taken[parent.id]!;
   if (base) state.references.push({ name: target, hash: base, experiment: id });
@@ -105,7 +105,7 @@ export function beginExperiment(state: State, name: string, description: string,
 
 const nothing: Plan = { writes: [], deletes: [] };
 
-/** Brings the files to an experiment; without a name to Main. */
+/** Checks out an experiment, or Main when no name is given. */
 export async function useExperiment(input: {
   workdir: string;
   name: string | undefined;
@@ -118,7 +118,7 @@ export async function useExperiment(input: {
     const experiment = findExperiment(state, input.name || 'Main');
     const head = headIn(state, experiment);
     const version = state.versions.get(head.hash);
-    // Without a version there is nothing to go to, and the files may have no other copy.
+    // An experiment without versions has no files to restore: keep those on disk, which may have no other copy.
     if (input.preview) return { reply: restoreReply(version ? await tryRestore(store, state, version.tree) : nothing) };
     const plan = version && (await planRestore(store, state, version.tree, mode));
     if (plan) await standOn(store, state, groundOf(state, version), plan.isPlaced);
@@ -165,7 +165,7 @@ export async function removeExperiment({ workdir, name }: { workdir: string; nam
     if (child) throw new Failure('refused', `"${child.label}" builds on "${label}". Remove that one first.`);
     state.experiments = state.experiments.filter((each) => each.id !== id);
     state.references = state.references.filter((each) => each.experiment !== id);
-    // Nothing will be merged from it any more, so what Main took over need not be kept.
+    // Its merge bases aren't needed any more.
     for (const version of state.versions) delete version.taken?.[id];
     return forgetVersions(state);
   });

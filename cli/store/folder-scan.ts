@@ -9,42 +9,42 @@ import { mayChangeUnseen, stampOf } from './stamps.ts';
 import { Bit } from './status-bits.ts';
 import { runsAlike, sameContent, type Folder, type Item, type TreeReader } from './tree.ts';
 
-/** What a scan saw in one folder, and what it made of it. Kept, so that the next scan only looks for differences. */
+/** The result of scanning one folder, cached so that the next scan reads only what has changed. */
 export interface Seen {
   path: string;
-  /** The listings of this folder that it was compared with: in the current version, and in the next one. */
+  /** The hashes of this folder in the current version and in the next one (the staged tree). */
   head: string;
   stage: string;
   names: string[];
-  /** A letter for each name: F a file, L a link, D a folder, - anything else; small when it is not looked after. */
+  /** A letter for each name: F file, L symlink, D folder, - anything else. Lower case when it isn't scanned. */
   kinds: string;
   sizes: number[];
-  /** Changes whenever one of a file's times does; 0 when the file may have changed since without a trace. */
+  /** A stamp of mtime and ctime for each name; 0 when a later change might have left the same times. */
   stamps: number[];
-  /** The contents as far as they are known; "=" stands for that of the next version. */
+  /** The known hashes; "=" stands for the one in the next version. */
   hashes: string[];
   /** The status bits for each name. */
   states: number[];
-  /** What the versions hold where the disk has nothing. */
+  /** Files that are in a version but not on disk. */
   missing: Missing[];
-  /** The print of the folder before it was looked at; 0 when a file may have changed since without a trace. */
+  /** The fingerprint of the folder (see many-files.ts) before the scan; 0 when it can't be relied on. */
   print: number;
 }
 export type Missing = [path: string, state: number];
 
-/** The size and the stamp that a file had, and the content that it had then. */
+/** A cached hash: valid as long as the file has this size and stamp. */
 export type Known = [size: number, stamp: number, hash: string];
 
 export interface Comparison {
   readonly root: string;
-  /** The top folders of the current version and of the next one. */
+  /** The trees of the current version and of the next one. */
   readonly head: string;
   readonly stage: string;
   readonly rules: Rules;
   readonly reader: TreeReader;
   /** Whether to enter folders in which nothing is tracked. */
   readonly everything: boolean;
-  /** Contents that other commands have read or written since the last scan. */
+  /** Hashes of files that other commands have read or written since the last scan. */
   known(folder: string): ReadonlyMap<string, Known>;
 }
 
@@ -52,7 +52,7 @@ function kindOf(stats: Stats): string {
   return stats.isFile() ? 'F' : stats.isDirectory() ? 'D' : stats.isSymbolicLink() ? 'L' : '-';
 }
 
-/** The names in a folder, or why there are none. */
+/** The names in a folder, or "gone", or "closed" without permission to read it. */
 function list<T>(folder: T, read: (folder: T) => string[]): string[] | 'gone' | 'closed' {
   try {
     return read(folder);
@@ -64,7 +64,7 @@ function list<T>(folder: T, read: (folder: T) => string[]): string[] | 'gone' | 
   }
 }
 
-/** The record of a folder that could not be looked into; it never looks unchanged. */
+/** Stands for an unreadable folder. It matches nothing on disk, so the next scan tries again. */
 export const unseen: Seen = {
   path: '',
   head: '',
@@ -79,18 +79,18 @@ export const unseen: Seen = {
   print: 0,
 };
 
-/** What was seen of a folder, if it still looks like that. */
+/** The cached result of a folder, if the folder is unchanged. */
 export function seenAgain(root: string, last: Seen, mayEnter: boolean): Seen | undefined {
   const [print] = folderPrints(root, [last.path]) as unknown as [number];
   if (print && print === last.print) return last;
   if (!isUnchanged(root, last, mayEnter)) return undefined;
-  // A file that nobody looks after has changed.
+  // The fingerprint also covers untracked files: take over the new one.
   return print ? { ...last, print } : last;
 }
 
 /**
- * Whether a folder still looks as it did. Where the thread may go into the folder, looking at each file takes half as
- * long, since the system has no way to it to follow; whoever allows that has to return.
+ * Compares a folder with its cached result, file by file. With `mayEnter` it changes the working folder, which the
+ * caller restores: lstat takes half as long with relative paths.
  */
 function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen, mayEnter: boolean): boolean {
   const folder = join(root, path);
@@ -108,7 +108,7 @@ function isUnchanged(root: string, { path, names, kinds, sizes, stamps }: Seen, 
   return true;
 }
 
-/** What lies at a path. Some folders tell their names and no more. */
+/** `lstat`, or "closed": a folder can be readable without permission to access what is in it. */
 function look(path: DiskPath): Stats | 'closed' | undefined {
   try {
     return lstatSync(path, ifThere);
@@ -130,14 +130,14 @@ function enter(folder: string): boolean {
 }
 
 /**
- * Looks at a folder and compares it with the versions. What the last scan saw saves reading files that are still the
- * same. What is closed to us stays in the versions as it is. With `only`, nothing else in the folder is looked at.
+ * Compares a folder with the current and the next version. `last` saves reading unchanged files. Without permission to
+ * read a folder, its files count as unchanged. `only` limits the scan to some names.
  */
 export function scanFolder(comparison: Comparison, path: string, last?: Seen, only?: string[]): Seen | undefined {
   const { root, rules, reader, everything } = comparison;
   const place = diskPath(root, path);
   const print = only ? 0 : folderPrints(root, [path])[0]!;
-  // A link in its place could lead anywhere.
+  // A symlink in place of the folder would lead out of the workspace.
   if (path && statsAt(place)?.isSymbolicLink()) return undefined;
   const names = only ?? list(place, namesIn);
   if (names === 'gone') return undefined;
@@ -159,7 +159,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
   if (names === 'closed') return { ...unseen, path };
   const [current, next] = [head, stage].map((hash) => pick(reader.items(hash), only)) as [Folder, Folder];
   const contentOf = memory(comparison, path, last);
-  /** The kind of item that the disk has an answer for, by name. */
+  /** The kinds of all names on disk. */
   const answered = new Map<string, string>();
   for (const name of names) {
     const inner = path ? `${path}/${name}` : name;
@@ -204,7 +204,7 @@ function fileIn(items: Folder, name: string): Item | undefined {
   return item?.type === 'D' ? undefined : item;
 }
 
-/** Finds the content of a file that was read before and looks the same since. */
+/** Looks up the hash of a file in the caches. Returns "" when size or stamp differ. */
 export function memory(
   { reader, known }: Pick<Comparison, 'reader' | 'known'>,
   path: string,
@@ -223,7 +223,7 @@ export function memory(
   };
 }
 
-/** How a file or link differs from the item that the next version has for it; and its content, when it is known. */
+/** Compares a file with its item in the next version. Returns status bits, and the hash if it is known. */
 function compare(path: DiskPath, stats: Stats, staged: Item | undefined, known: string): [state: number, hash: string] {
   if (!staged) return [Bit.added, known];
   const isLink = stats.isSymbolicLink();
@@ -236,7 +236,7 @@ function compare(path: DiskPath, stats: Stats, staged: Item | undefined, known: 
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === 'ENOENT') return [0, ''];
-    // What can't be read may hold a change that is nowhere else.
+    // An unreadable file counts as changed, so that nothing overwrites it.
     if (code === 'EACCES' || code === 'EPERM') return [Bit.modifiedHash, ''];
     throw error;
   }
@@ -249,7 +249,7 @@ export function stagedState(before: Item | undefined, staged: Item | undefined):
   return sameContent(before, staged) ? 0 : Bit.stageModifiedType;
 }
 
-/** Adds what the two versions of a folder hold and the disk doesn't. */
+/** Adds files that are in one of the two versions but not on disk. */
 function addMissing(
   comparison: Comparison,
   path: string,

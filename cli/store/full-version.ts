@@ -7,14 +7,14 @@ import { messageOf } from './version-files.ts';
 import { versionItem } from './version-items.ts';
 import type { Version } from './version-list.ts';
 
-// A version of 100,000 files differs from the one before it in a few. So its items are kept in the form in which they
-// were sent the last time, and only those of changed folders are made anew.
+// The reply to "create version" lists all files. A version of 100,000 files differs from the one before in a few, so
+// the encoded list is cached, and only changed folders are encoded again.
 
-/** The bytes of all items below a folder. */
+/** Where the encoded items of a folder and all below it are in the cache. */
 interface Piece {
-  /** The listing of the folder. */
+  /** The hash of the folder. */
   hash: string;
-  /** Counted from the beginning of the folder above. */
+  /** Relative to the start of the parent folder. */
   start: number;
   length: number;
   inner: [name: string, piece: Piece][];
@@ -22,7 +22,7 @@ interface Piece {
 
 const [name, layout] = ['items', 1];
 
-/** A version with all that it holds, folders included. */
+/** A version record whose items are encoded already. */
 class FullVersion extends ProtoVersion {
   private readonly items_: readonly Uint8Array[];
 
@@ -48,7 +48,7 @@ class FullVersion extends ProtoVersion {
   }
 }
 
-/** A reply whose last field, with this number, is a version. It is sent in parts, since a version can be large. */
+/** Adds the version to a reply as its last field. `field` is its number. Sent in parts, without copying the items. */
 export function replyWith<R extends { setVersion(version: ProtoVersion): void; serializeBinary(): Uint8Array }>(
   reply: R,
   field: number,
@@ -72,7 +72,7 @@ export function replyWith<R extends { setVersion(version: ProtoVersion): void; s
   });
 }
 
-/** With `keep`, the next version is made quickly from this one. */
+/** With `keep`, the encoded items are cached for the next version. */
 export function fullVersion(store: Store, reader: TreeReader, version: Version, keep = false): FullVersion {
   const cache = readCache<{ piece: Piece }>(store.folder, name, layout);
   const sent = cache && { piece: cache.header.piece, bytes: cache.rest };
@@ -128,7 +128,9 @@ class Gatherer {
   }
 }
 
-/** Each item by its name, and each folder once more, with a "/", where what it holds has its place. */
+/**
+ * Sorts items as their full paths sort. A folder comes twice: as an item, and with "/" at the place of its contents.
+ */
 function inPathOrder(items: Iterable<[string, Item]>): [key: string, item: Item][] {
   const all = [...items].flatMap(([key, item]): [string, Item][] =>
     item.type === 'D'
