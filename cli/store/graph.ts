@@ -36,13 +36,13 @@ interface GraphInput {
 }
 
 const mainColor = '#5f8fca';
-/** For the lines beside the first one, in turn. */
+/** The colors of further lanes, in turn. */
 const sideColors = ['#b39ddb', '#7fc8b8', '#ebbb4e', '#f29d62', '#f58a86', '#63cf8f'];
 
 interface Colors {
-  /** For the versions of each lane; further lanes begin again after the first one. */
+  /** By lane. Further lanes repeat all but the first color. */
   lanes: readonly string[];
-  /** For the versions of a line, by its name. */
+  /** By name of a line; these have priority. */
   lines: ReadonlyMap<string, string>;
   /** For the ring around the current version. */
   head: string;
@@ -58,12 +58,12 @@ interface Line {
   end: number;
 }
 
-/** The timeline, by its rows. */
+/** The timeline, one version in each row. */
 interface Timeline {
   versions: readonly Version[];
   /** The line that each of them belongs to. */
   lines: Line[];
-  /** The row of the version before each of them; -1 where it isn't shown. */
+  /** The row of each version's parent; -1 where it isn't shown. */
   before: Int32Array;
 }
 
@@ -117,7 +117,7 @@ function cut(all: Timeline, newest: number, end: number): Timeline {
   return { versions, lines: all.lines.slice(newest, end), before: rowsBefore(versions) };
 }
 
-/** The row of the version before each of them; -1 where it isn't among them. */
+/** The row of each version's parent; -1 where it isn't in the list. */
 function rowsBefore(versions: readonly Version[]): Int32Array {
   const rows = new Map(versions.map(({ hash }, row) => [hash, row]));
   return Int32Array.from(versions, ({ parent }) => rows.get(parent) ?? -1);
@@ -132,7 +132,7 @@ function numberOf(text: string | undefined, usual: number): number {
   return value;
 }
 
-/** It stands in the drawing as it is. */
+/** Allows only plain colors, since the text becomes a part of the SVG. */
 function checkColor(color: string): string {
   if (!/^#?\w+$/.test(color))
     throw new Failure('invalidArguments', `"${color}" isn't a colour: write "red" or "#ff0000".`);
@@ -147,7 +147,7 @@ function colorsByName(text: string | undefined): Map<string, string> {
   return colors;
 }
 
-/** Sorts the versions into lines and gives each line a lane: the experiment's own line the first one. */
+/** Groups the versions into lines and assigns each line a lane: the first lane to the experiment's own line. */
 function placeVersions(state: State, experiment: Experiment): Timeline {
   const versions = timeline(state, experiment);
   const before = rowsBefore(versions);
@@ -158,7 +158,7 @@ function placeVersions(state: State, experiment: Experiment): Timeline {
   }));
   const found = linesOf(before, primary, references);
   const lines: Line[] = [];
-  // Which lanes are taken, and which of them become free in each row. The first one is never given away.
+  // Which lanes are occupied, and which become free at a row. Lane 0 is reserved.
   const taken = new Uint8Array(found.length + 1).fill(1, 0, 1);
   const ending = new Map<number, number[]>();
   let row = 0;
@@ -192,7 +192,7 @@ function linesOf(before: Int32Array, primary: string, references: { name: string
   references
     .sort((a, b) => Number(b.name === primary) - Number(a.name === primary) || a.row - b.row)
     .forEach(({ name, row }) => follow(name, row));
-  // Versions that no reference leads to any more hang together as well.
+  // Versions that no reference reaches any more form lines too.
   for (let row = 0; row < before.length; row++) if (!placed[row]) follow('', row);
   return lines;
 }
@@ -205,7 +205,9 @@ function colorOf({ id, properties }: Experiment): string {
   return `#${hex.map((each) => each.padStart(2, '0')).join('')}`;
 }
 
-/** So many rows share an element: a window stands still over thousands of them, and draws one for all again and again. */
+/**
+ * Rows for each SVG element: thousands of elements block the page, and a single one is redrawn whole on each scroll.
+ */
 const rowsTogether = 100;
 
 function draw(shown: Timeline, measures: Measures, head: string, colors: Colors): string {
@@ -221,17 +223,17 @@ function draw(shown: Timeline, measures: Measures, head: string, colors: Colors)
     if (parent < 0) return '';
     const [fromX, toX] = [x(row), x(parent)];
     const last = group[i - 1] ?? -1;
-    // Versions that stand below each other have one line, which is drawn when it ends.
+    // A run of versions in one lane is a single line, drawn at its end.
     const start = before[last] === row && x(last) === fromX ? '' : `M${fromX} ${y(row)}`;
     if (fromX === toX && group[i + 1] === parent && before[parent]! >= 0) return start;
     const toY = y(parent);
     if (fromX === toX) return `${start}V${toY}`;
-    // A line that joins another one stays in its lane as long as it can.
+    // A line that joins another lane bends just above its parent.
     return `${start}V${toY - gapY * 0.65}C${fromX} ${toY - gapY / 4} ${toX} ${toY - gapY / 2} ${toX} ${toY}`;
   };
   const current = versions.findIndex(({ hash }) => hash === head);
   const isDot = (row: number, lane: number): boolean => row !== current && lines[row]?.lane === lane;
-  // With round ends, a dash of no length is a dot. Those of versions that stand below each other are one line.
+  // A dash of length 0 with round ends is a dot, so a run of versions in one lane needs only one dashed line.
   const dotAt = (row: number, i: number, group: readonly number[]): string => {
     if (row === current) return '';
     const { lane } = lines[row]!;

@@ -3,13 +3,13 @@ import type { State, Store } from './state.ts';
 import { differences, editTree, sameContent, TreeReader, type Edit } from './tree.ts';
 import type { Version } from './version-list.ts';
 
-// A server gives files, and people change them. So each version knows, beside its files, what these were made of: its
-// ground, a top folder as well. Where both are the same, nobody has changed anything.
+// Besides its files, a version stores its ground: the tree of server revisions that these files are based on. Its
+// changes are the differences between the two. See docs/versions-and-server.md.
 
-/** Stands among the lines of work that a version has something in common with. */
+/** The key of the ground in `Version.taken`. */
 export const serverLine = 'ORVIK_SERVER';
 
-/** The ground of a version: its own, or that of the next version below that names one. Empty where no server gave any. */
+/** The ground of a version: its own, or that of the nearest ancestor with one. Empty without a server. */
 export function groundOf({ versions }: Pick<State, 'versions'>, version: Version | undefined): string {
   for (let at = version; at; at = versions.get(at.parent)) {
     const ground = at.taken?.[serverLine];
@@ -18,7 +18,7 @@ export function groundOf({ versions }: Pick<State, 'versions'>, version: Version
   return '';
 }
 
-/** The versions from the first ones on: none comes before the one that it stands on. */
+/** All versions, parents before children. */
 export const inOrder = ({ versions }: Pick<State, 'versions'>): Version[] =>
   [...versions].sort((a, b) => a.date - b.date);
 
@@ -30,7 +30,7 @@ export function groundsOf(state: Pick<State, 'versions'>): Map<string, string> {
   return grounds;
 }
 
-/** Names the ground of a version, unless the one below it has the same. */
+/** Stores the ground of a version, unless it inherits the same one from its parent (`below`). */
 export function setGround(version: Version, ground: string, below: string): void {
   const { [serverLine]: _, ...others } = version.taken ?? {};
   const taken = ground === below ? others : { ...others, [serverLine]: ground };
@@ -39,8 +39,8 @@ export function setGround(version: Version, ground: string, below: string): void
 }
 
 /**
- * What a new version with these files will have been made of: for the files that it changes, what the server has given
- * for them by now. One that was submitted as it is here still counts as a change of this version.
+ * The ground of a new version with these files: for those that it changes, the server revision in the workspace now. A
+ * file that was submitted with this very content still counts as a change of the version.
  */
 export async function groundFor(store: Store, state: State, tree: string): Promise<string> {
   const head = state.versions.get(state.head.hash);
@@ -57,10 +57,7 @@ export async function groundFor(store: Store, state: State, tree: string): Promi
   return editFolder(store, reader, before, edits);
 }
 
-/**
- * The files of a version have come into the folder, and stand there on its ground. Those that stay as they are keep what
- * they were made of.
- */
+/** After a restore, the replaced files (`isPlaced`) are based on the ground of their version. Updates `State.given`. */
 export async function standOn(
   store: Store,
   state: State,
@@ -76,7 +73,7 @@ export async function standOn(
   state.given = await editFolder(store, reader, given, edits);
 }
 
-/** A top folder with some changes, safe on the disk. */
+/** `editTree` that is durable when it returns. */
 export async function editFolder(
   { folder }: Store,
   reader: TreeReader,

@@ -9,19 +9,19 @@ import type { Store } from './state.ts';
 import type { Kept } from './store-job.ts';
 import type { Item } from './tree.ts';
 
-/** How many files of a list one thread takes at a time: neighbours, since threads hinder each other in one folder. */
+/** Files in one task. Neighbours stay together, since threads that write to the same folder block each other. */
 const taskSize = (count: number): number => Math.min(64, Math.ceil(count / 128));
-/** Several threads pay with this many files, or with this many bytes. */
+/** From either of these on, several threads are faster than one. */
 const manyFiles = 200;
 const manyBytes = 64 * 1024 * 1024;
 
-/** How many threads should help to copy files of these sizes. More of them only wait for each other at the disk. */
+/** How many workers to ask for when copying files of these sizes. More than 4 only wait for the disk. */
 export function copyHelpers(sizes: readonly number[]): number {
   const bytes = sizes.reduce((sum, size) => sum + size, 0);
   return sizes.length > manyFiles || bytes > manyBytes ? Math.min(4, sizes.length - 1) : 0;
 }
 
-/** Cuts a list into texts for threads to take. */
+/** Splits a list into tasks for a crew. */
 export function inTasks(list: readonly unknown[]): string[] {
   const size = taskSize(list.length);
   return Array.from({ length: Math.ceil(list.length / size) }, (_, i) =>
@@ -29,10 +29,10 @@ export function inTasks(list: readonly unknown[]): string[] {
   );
 }
 
-/** Hears now and then which file is worked on, and how much of the work is done. */
+/** Reports progress: a file that is worked on, and the share that is done, from 0 to 1. */
 export type OnFile = (path: string, done: number) => void;
 
-/** Tells of the tasks that `inTasks` has made of some files. */
+/** Turns progress in tasks of `inTasks` into progress in files. */
 export const onTaskOf =
   (paths: readonly string[], onFile: OnFile | undefined) =>
   (task: number): void => {
@@ -40,7 +40,7 @@ export const onTaskOf =
     onFile?.(paths[first]!, first / paths.length);
   };
 
-/** Stores the contents of files. The result lacks those that have gone meanwhile. */
+/** Copies files into the store. The result lacks those that were deleted meanwhile. */
 export async function keepFiles(
   { root, folder }: Store,
   paths: readonly string[],
@@ -62,7 +62,7 @@ export async function keepFiles(
       );
     await settle(folder, paths.length, (step) => crew.all(step));
   } catch (error) {
-    // Where the disk is full the room is needed.
+    // The disk may be full: remove the temporary copies.
     await crew.all('discard');
     throw error;
   }

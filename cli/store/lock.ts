@@ -6,10 +6,10 @@ import { Failure } from '../failure.ts';
 import { withFile } from './digest.ts';
 import { isUnfinished } from './unfinished.ts';
 
-/** Whoever brings many files takes its time, and everything else depends on it. */
+/** Milliseconds to wait for the lock. Large syncs hold it for long. */
 const patience = 60 * 60_000;
 
-/** What the database says when it can't be locked, by its own number for it. */
+/** Messages by SQLite's result code: busy, read-only, full, can't open. */
 const reasons: Record<number, string> = {
   5: 'Another orvik process has been working here for an hour. Try again when it is done.',
   8: 'This workspace is read-only. Nothing was changed.',
@@ -17,13 +17,13 @@ const reasons: Record<number, string> = {
   14: 'This workspace is read-only. Nothing was changed.',
 };
 
-/** Asks a program to end: the system before a shutdown, a terminal that is closed, a key unless a person runs this there. */
+/** Signals that are ignored while the lock is held. Ctrl+C still works for a person at a terminal. */
 const requests: NodeJS.Signals[] = ['SIGTERM', 'SIGHUP', ...(isatty(1) ? [] : ['SIGINT' as const])];
 const goOn = (): void => {};
 
 /**
- * Runs the work while no other process changes what the folder holds. A database without tables serves as the lock,
- * since the system takes it back from a process that dies. One that is asked to end does so after the work.
+ * Runs the work with an exclusive lock on the store. The lock is that of an empty SQLite database, which the system
+ * releases when a process dies. Signals that would end this process are ignored until the work is done.
  */
 export async function withLock<T>(folder: string, work: () => T | Promise<T>): Promise<T> {
   const lock = takeLock(folder);
@@ -31,7 +31,7 @@ export async function withLock<T>(folder: string, work: () => T | Promise<T>): P
   try {
     if (isUnfinished(folder)) await (await import('./change-files.ts')).finishUndertaking(folder);
     const result = await work();
-    // Writes the first page of a new database, so that later locks need no room on the disk.
+    // The first COMMIT writes the database's first page, so that later locks work on a full disk too.
     lock.exec('COMMIT');
     return result;
   } finally {
@@ -40,10 +40,10 @@ export async function withLock<T>(folder: string, work: () => T | Promise<T>): P
   }
 }
 
-/** Holds the lock until the answer is closed. */
+/** Takes the lock until the returned database is closed. */
 export function takeLock(folder: string): DatabaseSync {
   const path = join(folder, 'lock');
-  // Loaded here, since most runs never need it and it takes long.
+  // Not imported above: it loads slowly, and most runs only read.
   const { DatabaseSync } = process.getBuiltinModule('node:sqlite');
   let lock: DatabaseSync | undefined;
   try {
@@ -53,7 +53,8 @@ export function takeLock(folder: string): DatabaseSync {
   } catch (error) {
     lock?.close();
     if (isDamaged(path)) {
-      // It holds nothing, so nothing is lost with it. The file stays: another run may wait for it.
+      // The database is empty, so nothing is lost. Truncate instead of deleting, since another process may have it
+      // open.
       truncateSync(path);
       return takeLock(folder);
     }
@@ -62,7 +63,7 @@ export function takeLock(folder: string): DatabaseSync {
   }
 }
 
-/** Whether a file that should be a database, or empty, is none. */
+/** Whether the file is neither empty nor a SQLite database. */
 function isDamaged(path: string): boolean {
   const start = Buffer.alloc(16);
   try {

@@ -1,4 +1,4 @@
-/* What takes long where there are many files: several threads look at them side by side. */
+/* Fingerprints of many folders, computed on several threads. */
 #define _GNU_SOURCE
 #include <dirent.h>
 #include <errno.h>
@@ -12,10 +12,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-/* One thread looks at so many folders in the time that another one takes to start. */
+/* A further thread pays for each FOR_A_THREAD folders. */
 enum { MOST_THREADS = 8, FOR_A_THREAD = 32 };
 
-/* So many folders below another one, and room for the print of each. */
+/* `count` folders below `root`, and a fingerprint for each. */
 struct work {
   int root;
   const char **names;
@@ -45,7 +45,7 @@ static uint64_t mix_text(uint64_t sum, const char *text) {
 
 static uint64_t mix_time(uint64_t sum, struct timespec time) { return mix(mix(sum, time.tv_sec), time.tv_nsec); }
 
-/* 0 when it can't be looked through. Of a folder inside, only that it is one counts. */
+/* 0 when the folder can't be read. Of its subfolders only names count, since each has a fingerprint of its own. */
 static double print_of(int root, const char *path) {
   int file = openat(root, *path ? path : ".", O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
   DIR *folder = file < 0 ? NULL : fdopendir(file);
@@ -53,7 +53,7 @@ static double print_of(int root, const char *path) {
     if (file >= 0) close(file);
     return 0;
   }
-  uint64_t sum = 0; /* The names come in any order. */
+  uint64_t sum = 0; /* A sum, since readdir has no fixed order. */
   struct dirent *entry;
   errno = 0;
   while ((entry = readdir(folder))) {
@@ -70,7 +70,7 @@ static double print_of(int root, const char *path) {
   }
   int isWhole = !entry && !errno;
   closedir(folder);
-  /* So much of it is a number that JavaScript keeps whole. */
+  /* 52 bits, which a JavaScript number holds exactly. */
   return isWhole ? (double)((mix_text(sum, path) >> 12) + 1) : 0;
 }
 
@@ -85,14 +85,14 @@ static void run_together(struct work *work) {
   pthread_t helpers[MOST_THREADS];
   size_t started = 0, wanted = work->count / FOR_A_THREAD;
   if (wanted > MOST_THREADS) wanted = MOST_THREADS;
-  /* The system has to look this up, which takes as long as some files. */
+  /* Asked only now: this call takes as long as looking at some files. */
   if (wanted && wanted >= (size_t)sysconf(_SC_NPROCESSORS_ONLN)) wanted = sysconf(_SC_NPROCESSORS_ONLN) - 1;
   while (started < wanted && !pthread_create(&helpers[started], NULL, run, work)) started++;
   run(work);
   while (started) pthread_join(helpers[--started], NULL);
 }
 
-/* (texts, prints): the root and the paths, each with a null character behind it, and room for a print of each path. */
+/* (texts, prints): the root and the paths, each null-terminated, and an array for the fingerprints. */
 static napi_value fill_prints(napi_env env, napi_callback_info info) {
   napi_value given[2];
   const char *text;

@@ -2,7 +2,7 @@ import { mergeFiles } from '../text-merge.ts';
 import { objectPath } from './objects.ts';
 import { differences, sameContent, type Item, type TreeReader } from './tree.ts';
 
-/** A path that both sides have changed, each in its own way. An absent item means that the side has deleted it. */
+/** A path that both sides have changed differently. An undefined item stands for a deleted file. */
 export interface Both {
   path: string;
   base: Item | undefined;
@@ -11,15 +11,15 @@ export interface Both {
 }
 
 export interface Sorted {
-  /** Changed on one side only, or on both alike; by path. */
+  /** Changed only by us, or equally by both. */
   ours: string[];
   theirs: [path: string, item: Item | undefined][];
-  /** Texts in which both sides have changed different places. */
+  /** Texts that were merged line by line. */
   merged: [path: string, text: string, item: Item][];
   conflicts: Both[];
 }
 
-/** Sorts what two folders have changed since a common one. */
+/** Three-way merge of trees. */
 export function sortChanges(
   folder: string,
   reader: TreeReader,
@@ -52,7 +52,7 @@ function mergeItems(folder: string, { base, ours, theirs }: Both): string | unde
   return mergeFiles(objectPath(folder, ours.hash), objectPath(folder, base.hash), objectPath(folder, theirs.hash));
 }
 
-/** The first path that one side has made a file and the other a folder; these can't stand side by side. */
+/** The first path that would be a file and a folder at the same time after the merge. */
 export function findClash(reader: TreeReader, tree: string, taken: Sorted['theirs']): string | undefined {
   const gone = new Set(taken.flatMap(([path, item]) => (item ? [] : [path])));
   for (const [path, item] of taken) {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-/** A function that is written in C; nothing where no compiler was there for it. */
+/** Loads a module that `scripts/compile.ts` has built from C. Nothing where there was no compiler. */
 export function loadNative<F>(name: string): F | undefined {
   const module = { exports: {} };
   try {

@@ -1,5 +1,5 @@
-/* Writes contents into new files, and gives them to a store, with several threads beside whatever JavaScript does. What
-   isn't plain is left to it. */
+/* Writes new files and links contents into a store, on several threads, while JavaScript goes on. Whatever fails here
+   is left to the caller, which has a slower way for everything. */
 #define _GNU_SOURCE
 #include <errno.h>
 #include <fcntl.h>
@@ -14,16 +14,15 @@
 #include <time.h>
 #include <unistd.h>
 
-/* Threads hinder each other in one folder, so each takes some neighbours at a time. */
+/* Threads that write to the same folder block each other, so each takes some neighbours at a time. */
 enum { THREADS = 6, NEIGHBOURS = 64, NAME_SIZE = 2 * SHA256_DIGEST_LENGTH };
 
 struct file {
   char *content, *path;
 };
 
-/* For each file its size and its mode, and afterwards when it was changed: its content and anything about it, in
-   milliseconds. Both are 0 for one that is left. Behind the last file is the number of those that were begun. A file
-   without a path stands for its content, which the store gets. */
+/* In: size and mode of each file. Out: its mtime and ctime in milliseconds, or 0 if the file wasn't written. One more
+   entry at the end counts the files begun, for progress. A file with an empty path is only linked into the store. */
 typedef double facts[2];
 
 struct work {
@@ -37,7 +36,7 @@ struct work {
   napi_deferred promise;
 };
 
-/* Makes the folder that something is to lie in. */
+/* mkdir -p for the parent folder of a path. */
 static int make_folder(int root, char *path) {
   char *end = strrchr(path, '/');
   if (!end) return 0;
@@ -55,7 +54,7 @@ static int is_content(const char *bytes, size_t size, const char *name) {
   return !strcmp(text, name);
 }
 
-/* Reads what the supply has, or else the store; nothing when that is no whole copy. */
+/* Reads a content from the supply, or without one from the store. NULL unless its hash is right. */
 static char *read_content(struct work *work, const char *name, size_t size) {
   int isSupplied = work->supply >= 0;
   char path[NAME_SIZE + 16];
@@ -65,7 +64,7 @@ static char *read_content(struct work *work, const char *name, size_t size) {
     sprintf(path, "objects/%.2s/%.2s/%s", name, name + 2, name);
   int source = openat(isSupplied ? work->supply : work->store, path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
   if (source < 0) return NULL;
-  char *content = malloc(size + 1); /* a byte more than there should be */
+  char *content = malloc(size + 1); /* one more, to notice a file that is too long */
   ssize_t length = content ? read(source, content, size + 1) : -1;
   close(source);
   if (length == (ssize_t)size && is_content(content, size, name)) return content;
@@ -73,7 +72,8 @@ static char *read_content(struct work *work, const char *name, size_t size) {
   return NULL;
 }
 
-/* Answers whether the store has the content afterwards. Where a copy of it was damaged, somebody has to look closer. */
+/* Links a content from the supply into the store. Returns 0 also when a damaged copy was found before: JavaScript then
+   checks the hash. */
 static int give_content(struct work *work, const char *name) {
   char supplied[NAME_SIZE + 16], stored[NAME_SIZE + 16], damaged[NAME_SIZE + 24];
   sprintf(supplied, "%.1s/%s", name, name);
@@ -106,7 +106,8 @@ static void write_file(struct work *work, struct file *file, facts facts) {
   if (target < 0 && errno == ENOENT && make_folder(work->target, file->path))
     target = openat(work->target, file->path, flags, mode);
   if (target >= 0) {
-    /* A time finer than the clock of the disk shows later whether anyone else has written since. */
+    /* File systems stamp writes with a coarse clock. An mtime from the precise one shows later whether anybody else has
+       written. */
     struct timespec now[2];
     struct stat stats;
     clock_gettime(CLOCK_REALTIME, now);
@@ -162,8 +163,8 @@ static char *take_text(char **rest) {
 
 static int open_folder(char **rest) { return open(take_text(rest), O_RDONLY | O_DIRECTORY | O_CLOEXEC); }
 
-/* (texts, facts): each text with a null character behind it. First come the folders of the supply, the store and the new
-   files, then for each file the name of its content and its own. */
+/* (texts, facts): null-terminated texts. First the folders of the supply, the store and the new files, then the hash
+   and the path of each file. */
 static napi_value write_files(napi_env env, napi_callback_info info) {
   napi_value given[2], name, promise;
   char *rest;
@@ -178,7 +179,7 @@ static napi_value write_files(napi_env env, napi_callback_info info) {
   work->target = open_folder(&rest);
   work->files = calloc(work->count, sizeof *work->files);
   if (!work->files) {
-    memset(work->facts, 0, work->count * sizeof *work->facts); /* All of them are left. */
+    memset(work->facts, 0, work->count * sizeof *work->facts); /* out of memory: nothing gets written here */
     work->count = 0;
   }
   for (struct file *file = work->files; file < work->files + work->count; file++) {

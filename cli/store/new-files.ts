@@ -11,8 +11,8 @@ import type { Item } from './tree.ts';
 export type Write = [path: string, item: Item];
 
 /**
- * Works through contents, each with the path of the file that it becomes, or with none when only the store gets it. The
- * facts are the size and the mode of each file, and afterwards the times of its content and of all about it.
+ * Writes files on several threads. `texts` names a content and a path for each; with an empty path, the content is only
+ * linked into the store. `facts` has size and mode of each file, which are replaced by its mtime and ctime.
  */
 type BringContents = (texts: Buffer, facts: Float64Array) => Promise<void>;
 
@@ -20,20 +20,19 @@ const bringContents = (): BringContents | undefined => loadNative<BringContents>
 
 const textsOf = (texts: readonly string[]): Buffer => Buffer.from(`${texts.join('\0')}\0`);
 
-/** So many milliseconds pass between two words about the progress. */
+/** Milliseconds between two progress reports. */
 const pause = 100;
 
 /** Files that other threads write. */
 export interface Writing {
   readonly written: Promise<void>;
-  /** What the next scan may rely on, for each of them. */
+  /** For each file what the scan cache may remember, or nothing when it wasn't written. */
   finish(onFile?: OnFile): Promise<(Known | undefined)[]>;
 }
 
 /**
- * Begins to write files into a folder that nobody else knows yet, beside whatever this thread does. What the result lacks
- * has to be written in another way: links, large files, all that met with a difficulty, and everything where nothing
- * can do this.
+ * Starts to write files into a new temporary folder, on other threads. The caller writes what the result lacks:
+ * symlinks, large files, failures, and everything when the C module is missing.
  */
 export function beginWriting({ root, folder, supply = '', access }: PlaceSetting, files: readonly Write[]): Writing {
   const write = bringContents();
@@ -66,7 +65,7 @@ export function beginWriting({ root, folder, supply = '', access }: PlaceSetting
   };
 }
 
-/** Gives a store contents, beside whatever this thread does. Answers which of them need no other way. */
+/** Links contents into a store, on other threads. The result tells which of them are done; the caller does the rest. */
 export async function giveContents(
   { folder, supply }: SupplySetting,
   hashes: readonly string[],

@@ -8,28 +8,28 @@ import { copyHelpers, inTasks, onTaskOf, type OnFile } from './keep.ts';
 import { beginWriting, type Write } from './new-files.ts';
 import type { PlaceSetting } from './place-job.ts';
 
-/** Fewer files are as fast one by one. */
+/** Below this, placing files one by one is as fast. */
 const manyFiles = 100;
 
 export const pathsOf = (writes: readonly Write[]): string[] => writes.map(([path]) => path);
 
-/** What became of files in folders that were not there before. */
+/** The outcome for files in new folders. */
 export interface Filled {
   facts: [path: string, known: Known][];
   lost: string[];
-  /** Those that are left to place one by one. */
+  /** Files that still have to be placed one by one. */
   rest: readonly Write[];
 }
 
-/** Folders on their way into the workspace. What is not in its place at the end of their use goes again. */
+/** Folders that are filled in a temporary place. Disposing removes what was not moved into the workspace. */
 export interface NewFolders extends AsyncDisposable {
-  /** Helps to fill them, and puts each in its place in one step. */
+  /** Writes what is missing in them, and moves each folder into the workspace with one rename. */
   place(onFile: OnFile | undefined): Promise<Filled>;
 }
 
 /**
- * Begins to fill folders that are not there yet, aside and with other threads. Nobody can have anything in them, so that
- * their files need not be looked after one by one.
+ * Starts to fill new folders in a temporary place, on other threads. Since nobody can have files in them, they are
+ * moved with one rename each, without the checks that single files need.
  */
 export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]): NewFolders {
   const groups = Map.groupBy(writes, firstMissing(setting.root));
@@ -83,10 +83,7 @@ async function fillRest(
   crew.release();
 }
 
-/**
- * Answers false when somebody else has made the folder meanwhile or taken the one above it, or when it lies on another
- * disk than the store.
- */
+/** False when the folder exists by now, when its parent has gone, or when the store is on another disk. */
 function move(from: string | Buffer, to: string | Buffer): boolean {
   try {
     renameSync(from, to);
@@ -98,7 +95,7 @@ function move(from: string | Buffer, to: string | Buffer): boolean {
   }
 }
 
-/** Finds the topmost folder on the way to a file that is not there; an empty text when all are. */
+/** Finds the topmost missing folder of a file's path; "" when all exist. */
 function firstMissing(root: string): (write: Write) => string {
   const known = new Map<string, string>([['.', '']]);
   const find = (folder: string): string => {
@@ -109,6 +106,6 @@ function firstMissing(root: string): (write: Write) => string {
     }
     return found;
   };
-  // Names that are no text need more care than this.
+  // Names that aren't UTF-8 are placed one by one.
   return ([path]) => (isText(root) && isText(path) ? find(dirname(path)) : '');
 }

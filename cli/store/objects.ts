@@ -21,17 +21,19 @@ import { copyAndHash, digestOf, hashFile, pieceSize, readFlags, readStored, with
 import { cloneFile, createFile, statsAt, temporaryPath, uniqueEnding } from './files.ts';
 import { isSame, letTickPass, mayBeMapped, mayChangeUnseen } from './stamps.ts';
 
-/** Above this number of files one sync of the whole disk is faster, though it waits for what others write, too. */
+/** Above this number of files, flushing the whole file system is faster than single fsyncs. */
 const fewFiles = 1000;
-/** Nobody else may read what is stored: it holds private files too. */
+/** Contents are never changed, and private files among them are only for their owner. */
 const readOnly = 0o400;
-/** How often a file is read that changes meanwhile. */
+/** How often to read a file again that changes meanwhile. */
 const mostTries = 10;
 
-/** Whether a text can be the name of a content or a version. Stores come from anywhere, and names become paths. */
+/**
+ * Whether a text is a valid hash. Check those from files, since they become paths and a store may be a downloaded one.
+ */
 export const isHash = (text: unknown): text is string => typeof text === 'string' && /^[0-9a-f]{64}$/.test(text);
 
-/** The file that holds a content, raw, so that others can open it in place. */
+/** The file of a content. It isn't compressed, so that it can be hard-linked and opened in place. */
 export function objectPath(folder: string, hash: string): string {
   if (!isHash(hash))
     throw new Failure('refused', `The version store is damaged: it refers to contents called ${JSON.stringify(hash)}.`);
@@ -40,24 +42,23 @@ export function objectPath(folder: string, hash: string): string {
 
 export const damagedPath = (path: string): string => `${path}.damaged`;
 
-/** Puts a damaged copy out of the way, so that the content is stored anew as soon as a good one turns up. */
+/** Renames a damaged content, so that the next good copy is stored again. */
 export function putAside(path: string): void {
   renameSync(path, damagedPath(path));
-  // It is still there when both names stood for one file.
+  // rename(2) does nothing when both are hard links to the same file.
   rmSync(path, { force: true });
 }
 
-/** Whether the store has a content, as far as its size tells. */
+/** Whether the store has a content. Compares only the size, not the hash. */
 export const hasContent = (folder: string, { hash, size }: { hash: string; size: number }): boolean =>
   isContent(objectPath(folder, hash), size);
 
-/** A link or a pipe is none, whatever it leads to. */
 function isContent(path: string, size: number): boolean {
   const stats = statsAt(path);
   return stats !== undefined && stats.isFile() && stats.size === size;
 }
 
-/** Whether a content can't be read because it isn't there. A link that took its place is not followed. */
+/** Whether reading a content failed because it is missing, or was replaced by a symlink (ELOOP from O_NOFOLLOW). */
 export const isLost = (error: unknown): boolean => ['ENOENT', 'ELOOP'].includes((error as NodeJS.ErrnoException).code!);
 
 /** A stored text; empty when the store has lost it. */
@@ -70,7 +71,7 @@ export function storedText(folder: string, hash: string): string {
   }
 }
 
-/** The content of a file, and the state that the file was in when it was read. */
+/** A stored content, with the stats that the file had when it was read. */
 export interface StoredFile {
   hash: string;
   size: number;
@@ -78,17 +79,17 @@ export interface StoredFile {
 }
 
 /**
- * Adds contents to a store. They get their names in `settle`, after their bytes have reached the disk, so that a
- * content that has its name is whole, whatever happens.
+ * Adds contents to a store. They are written under temporary names, and `settle` renames them after an fsync: so a
+ * content under its final name is always complete, even after a crash.
  */
 export class ObjectWriter {
   private readonly folder: string;
-  /** From the final path of a content to the one that it has until then. */
+  /** Temporary paths by the final ones. */
   private readonly waiting = new Map<string, string>();
   private readonly renamed = new Set<string>();
-  /** Folders that are there and are no links. */
+  /** Folders that exist and aren't symlinks. */
   private readonly ready = new Set<string>();
-  /** Where small files are read into, one after another. */
+  /** A reused buffer for small files. */
   private piece: Buffer | undefined;
 
   constructor(folder: string) {
@@ -110,7 +111,7 @@ export class ObjectWriter {
     return hash;
   }
 
-  /** Stores a file as it was at one moment; nothing when it is written to all the time. */
+  /** Stores a consistent copy of a file. Nothing when it keeps changing. */
   putFile(path: PathLike): StoredFile | undefined {
     let before: Stats | undefined;
     for (let tries = 0; tries < mostTries; tries++) {
@@ -160,15 +161,15 @@ export class ObjectWriter {
   }
 
   /**
-   * Whether the store has a content already. One of another size was damaged, and is replaced. The folder exists
-   * afterwards.
+   * Whether the store has a content already. One with a wrong size is damaged and gets replaced. Also creates its
+   * folder.
    */
   private isKnown(path: string, size: number): boolean {
     if (this.waiting.has(path)) return true;
     const folder = dirname(path);
     if (!this.ready.has(folder)) {
       for (const each of [dirname(folder), folder]) {
-        // Most are there, and others may be busy making some beside them.
+        // Most exist already, and mkdir would wait for other threads that create folders in the same parent.
         if (!statsAt(each)) mkdirSync(each, { recursive: true });
         if (!lstatSync(each).isDirectory())
           throw new Failure('refused', `${each} is a link, so nothing is stored behind it.`);
@@ -178,17 +179,17 @@ export class ObjectWriter {
     return isContent(path, size);
   }
 
-  /** How many contents wait for their names. */
+  /** How many contents still have temporary names. */
   get count(): number {
     return this.waiting.size;
   }
 
-  /** Makes what was added durable and gives it its names. */
+  /** Makes what was added durable, under its final names. */
   async settle(): Promise<void> {
     await settle(this.folder, this.count, (step) => this[step]());
   }
 
-  /** Takes back what has been added and not settled. */
+  /** Removes what was added since the last `settle`. */
   discard(): void {
     for (const temporary of this.waiting.values()) rmSync(temporary, { force: true });
     this.waiting.clear();
@@ -218,7 +219,7 @@ export class ObjectWriter {
 
 export type SettlingStep = 'flush' | 'rename' | 'syncNames';
 
-/** The way in which contents get their names: durable first, then renamed, then the names made durable. */
+/** Fsync the files, rename them, fsync their folders. `run` does each step, on one thread or on many. */
 export async function settle(
   folder: string,
   count: number,

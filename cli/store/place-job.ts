@@ -31,17 +31,17 @@ export interface PlaceSetting {
   root: string;
   /** The folder of the store. */
   folder: string;
-  /** Where the store gets contents that it lacks, when there is such a place. */
+  /** A folder with contents by hash, from which missing ones are taken: that of a server. */
   supply?: string | undefined;
-  /** Files that were changed after this moment are left alone. */
+  /** Files changed after this moment aren't overwritten. */
   since: Moment | undefined;
-  /** Whether the files may be written to afterwards; without a word, as those before them. */
+  /** Makes the files read-only or writable. By default each keeps the mode of the file that it replaces. */
   access?: 'read' | 'write';
 }
 
 /**
- * What became of one file: what the next scan may rely on, that it was changed meanwhile and left alone, or that its
- * stored content is lost.
+ * The outcome for one file: an entry for the scan cache if it was written, "changed" if somebody has changed it
+ * meanwhile, "lost" if the store lacks its content.
  */
 export type Placed = Known | 'changed' | 'lost';
 
@@ -54,7 +54,7 @@ export function start(setting: PlaceSetting): Jobs {
   };
 }
 
-/** Writes a file into a folder that nobody else knows yet. */
+/** Writes a file into a new temporary folder. */
 function fill(setting: PlaceSetting, path: string, item: Item): Placed {
   const target = join(setting.root, path);
   makeFolder(dirname(target));
@@ -64,7 +64,7 @@ function fill(setting: PlaceSetting, path: string, item: Item): Placed {
   return 'lost';
 }
 
-/** Writes a file aside and puts it in its place whole, so that no moment and no crash leaves half of it. */
+/** Writes a temporary file and exchanges it with the old one, so that no half-written file is ever visible. */
 function place(setting: PlaceSetting, path: string, item: Item): Placed {
   const { root, folder, since } = setting;
   const target = diskPath(root, path);
@@ -82,7 +82,7 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
       return 'changed';
     }
     const stats = lstatSync(target);
-    // Someone may have written to it already.
+    // Somebody may have written to it already: a stamp of 0 has the next scan read it.
     const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size;
     return isOwn ? knownOf(stats, item) : [stats.size, 0, item.hash];
   } catch (error) {
@@ -91,14 +91,17 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
   }
 }
 
-/** Where the disk counts in whole seconds, someone may write to a file from now on without a trace. */
+/**
+ * On file systems with times in whole seconds, a later write can leave the same mtime: then the stamp is 0, for
+ * unknown.
+ */
 export const knownOf = (stats: Pick<Stats, 'size' | 'mtimeMs' | 'ctimeMs'>, { hash }: Item): Known => [
   stats.size,
   stats.mtimeMs % 1000 ? stampOf(stats) : 0,
   hash,
 ];
 
-/** Writes a file and looks at it. Answers nothing when the store has no whole copy of the content. */
+/** Writes a file and returns its stats. Nothing when the stored content is missing or damaged. */
 function write(
   { folder, supply, access }: PlaceSetting,
   path: string,
@@ -114,7 +117,7 @@ function write(
     putAside(source);
     return undefined;
   } catch (error) {
-    // Another thread may have met the same content, and a bad disk may not give it away.
+    // Another thread may have put the same damaged content aside. EIO: a failing disk.
     const { code, path: missing } = error as NodeJS.ErrnoException;
     if (code === 'EIO' || (isLost(error) && missing === source)) return undefined;
     throw error;
@@ -133,7 +136,8 @@ function writeLink(source: string, path: string): Written {
 }
 
 function writeFile(source: string, path: string, size: number, mode: number): Written {
-  // A time finer than the clock of the disk shows later whether anyone else has written since.
+  // File systems stamp writes with a coarse clock. An mtime from the precise one shows later whether anybody else has
+  // written.
   const now = (performance.timeOrigin + performance.now()) / 1000;
   const cloned = size > pieceSize && cloneFile(source, path) ? hashFile(path) : undefined;
   return withFile(cloned ? openSync(path, 'r') : createFile(path, mode), (file) => {
@@ -144,7 +148,7 @@ function writeFile(source: string, path: string, size: number, mode: number): Wr
   });
 }
 
-/** Where small files are read into, one after another. */
+/** A reused buffer for small files. */
 let piece: Buffer | undefined;
 
 function copy(source: string, file: number, size: number): string {
@@ -159,14 +163,14 @@ function copy(source: string, file: number, size: number): string {
 }
 
 const umask = process.umask();
-/** What a new file may be used for here. */
+/** The mode of new files, by the umask. */
 const usualMode = 0o666 & ~umask;
 
 const permissions = { read: (mode: number) => mode & 0o444, write: (mode: number) => mode | 0o200 };
 
 /**
- * A file comes back with the mode that it was stored with. One that is replaced never gets more open than it was, and
- * whether it may be written to is its own business.
+ * A new file gets the mode that it was stored with. One that replaces another never gets permissions that this one
+ * lacked, and stays writable or read-only.
  */
 export function modeFor(
   { mode, executable }: Item,
@@ -175,6 +179,6 @@ export function modeFor(
 ): number {
   const usual = (before === undefined ? (mode ?? usualMode) : before & ((mode ?? 0o666) | 0o200)) & 0o666;
   const open = access ? permissions[access](usual) : usual;
-  // Whoever may read an executable file may run it.
+  // Executable for everybody who may read it.
   return executable ? open | (((open & 0o444) >> 2) & (mode ?? 0o111)) : open;
 }

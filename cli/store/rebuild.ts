@@ -9,14 +9,14 @@ import { newState, parseState, stateBefore, statePath, stateParts, type State, t
 import type { Version } from './version-list.ts';
 
 /**
- * Makes a damaged state anew: from the state before the last change, and from the versions themselves, each of which has
- * a file of its own. Fails in any case, so that somebody hears of it; the next command finds everything in order.
+ * Rebuilds a damaged state.json from its last backup and from the files of the versions. Always throws, to report the
+ * damage; the next command works again.
  */
 export function rebuildState(store: Store, damaged: Buffer, isLocked: boolean): never {
   const lock = isLocked ? undefined : takeLock(store.folder);
   try {
     const path = statePath(store);
-    // Otherwise another run has been here meanwhile.
+    // Unless another process has repaired it meanwhile.
     if (readFileSync(path).equals(damaged)) {
       const aside = join(store.folder, `state.damaged-${Date.now()}.json`);
       linkSync(path, aside);
@@ -38,16 +38,16 @@ function stateToBuildOn(store: Store): State {
   };
   try {
     const state = parseState(readStored(stateBefore(store)), onDamage);
-    // A look at all of them, since each could be the damaged one.
+    // Versions are parsed on demand: read all, to find damage now.
     if (state && [...state.versions].length) return state;
   } catch (error) {
-    // What can't be read either is no help.
+    // The backup is unreadable too: start from nothing.
     if (error !== damage && !(error as NodeJS.ErrnoException).code) throw error;
   }
   return { ...newState(basename(store.root)), tracked: [['', true]] };
 }
 
-/** Adds the versions that the state lacks, each to the line of work that its parent was the newest of. */
+/** Adds versions that the state lacks. If the parent was the head of a reference, the reference moves on to it. */
 function withFoundVersions(store: Store, state: State): State {
   const hasFiles = ({ tree }: Version): boolean => !tree || existsSync(objectPath(store.folder, tree));
   for (const version of state.versions) if (!hasFiles(version)) state.versions.delete(version.hash);

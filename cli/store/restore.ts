@@ -22,7 +22,6 @@ export function modeOf(text: string | undefined): Mode {
   return (text as Mode | undefined) ?? 'safe';
 }
 
-/** Brings the files of the workspace to a version. */
 export async function restoreVersion(input: {
   workdir: string;
   target: string;
@@ -34,7 +33,7 @@ export async function restoreVersion(input: {
   const mode = modeOf(input.mode);
   return changeFiles(store, async (state) => {
     const version = findVersion(state, input.target);
-    // A line of versions belongs to one experiment, so that no other one can take it apart.
+    // Every version belongs to one experiment, so that removing it there can't break another one.
     if (!timeline(state, activeExperiment(state)).includes(version))
       throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
     const plan = await planRestore(store, state, version.tree, mode);
@@ -48,7 +47,7 @@ export async function restoreVersion(input: {
   });
 }
 
-/** The reference that the head follows after a restore; none when an older version was asked for. */
+/** The reference that HEAD follows after a restore; "" (detached) for an older version. */
 function targetFor(state: State, text: string, hash: string): string {
   const here = referencesOf(state, state.active).filter((each) => each.hash === hash);
   return (here.find(({ name }) => name === text) ?? here[0])?.name ?? '';
@@ -67,7 +66,7 @@ export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion 
   return reply;
 }
 
-/** Brings back one file, or all files of a folder that are looked after, whatever has become of them. */
+/** Restores one file, or all tracked files of a folder. Overwrites unsaved changes. */
 export function restoreItem(input: { workdir: string; target: string; path: string }): Promise<ProtoCmdRestoreItem> {
   const store = openStore(input.workdir);
   const path = pathIn(store, input.path);

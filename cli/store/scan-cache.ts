@@ -4,7 +4,7 @@ import { readFlags, readStored, withFile } from './digest.ts';
 import { statsAt, uniqueEnding } from './files.ts';
 import type { Known, Seen } from './folder-scan.ts';
 
-/** What the last scan was made with, and what it left. */
+/** The cache of the last scan: the trees and rules that it compared with, and its results. */
 export interface ScanCache {
   head: string;
   stage: string;
@@ -12,18 +12,18 @@ export interface ScanCache {
   texts: KeptText[];
 }
 
-/** What is known without reading of a text that holds what a scan saw: a JSON list of folders. */
+/** The index entry of a text. Each text is a JSON list of `Seen`, for some neighbouring folders. */
 export interface TextFacts {
-  /** The folders that it tells of, and their prints. */
+  /** The folders in it, with their fingerprints. */
   folders: string[];
   prints: number[];
-  /** Whether all that it tells of is tracked and without a change. */
+  /** Whether everything in it is tracked and unchanged, so that a status can skip it. */
   isQuiet: boolean;
 }
 
-/** One that a scan has left. It may serve again as it is. */
+/** A text that is on disk already. */
 export interface KeptText extends TextFacts {
-  /** A file beside the cache, where the text begins there, and how many bytes it has. */
+  /** Its file beside the cache, with offset and length. */
   place: [file: string, start: number, length: number];
 }
 
@@ -34,7 +34,7 @@ const layout = 6;
 export const readScanCache = (folder: string): ScanCache | undefined =>
   readCache<ScanCache>(folder, 'status', layout)?.header;
 
-/** Reads a text; one that is lost is empty. */
+/** Reads a text; empty when its file is missing. */
 export function readText(folder: string, { place: [name, start, length] }: KeptText): Buffer {
   const text = Buffer.allocUnsafeSlow(length);
   try {
@@ -47,9 +47,9 @@ export function readText(folder: string, { place: [name, start, length] }: KeptT
   }
 }
 
-/** Texts that are new lie in a file of their own, until there are so many that all of them are put together. */
+/** Each scan writes new texts into a further file. From this number of files on, they are merged into one. */
 const mostFiles = 16;
-/** Other runs may be about to use the last files that this one has no use for, if they are younger than a minute. */
+/** Unused files that are kept for a minute, since other processes may be reading them. */
 const mostUnused = 3;
 const minute = 60_000;
 
@@ -73,7 +73,7 @@ export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, 
     replaceQuietly(folder, cachePath(folder, name), parts);
     used.add(name);
   }
-  // Another run may have cleared one away meanwhile. Then it has left what serves as well.
+  // If another process has deleted one meanwhile, it has also written a newer cache: keep that.
   if (![...used].every((each) => existsSync(cachePath(folder, each)))) return;
   writeCache(folder, 'status', layout, { ...cache, texts: kept } satisfies ScanCache, []);
   quietly(() => {
@@ -86,13 +86,13 @@ export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, 
   });
 }
 
-/** The record of one folder, without reading many others. */
+/** The cached result of one folder. */
 export function findSeen(folder: string, { texts }: ScanCache, path: string): Seen | undefined {
   const text = texts.find(({ folders }) => folders.includes(path));
   return text && parseSeen(readText(folder, text).toString())?.find((seen) => seen.path === path);
 }
 
-/** The records in a text; nothing when it is lost, or damaged by a crash. */
+/** Parses a text; nothing when it is missing or damaged. */
 export function parseSeen(text: string): Seen[] | undefined {
   try {
     return JSON.parse(text) as Seen[];
@@ -101,12 +101,12 @@ export function parseSeen(text: string): Seen[] | undefined {
   }
 }
 
-/** Contents by folder and name that commands have read or written since the last scan. */
+/** Hashes of files that commands have read or written since the last scan, by folder and name. */
 export type Learned = Map<string, Map<string, Known>>;
 
 type LearnedRow = [folder: string, names: [name: string, known: Known][]];
 
-/** A line for each command that has learned something. */
+/** One line for each command that has added hashes. */
 function learnedText(folder: string): string {
   try {
     return readStored(cachePath(folder, 'learned')).toString();
@@ -130,14 +130,14 @@ export function readLearned(folder: string): Learned {
   return learned;
 }
 
-/** Saves the next scan from reading files that have just been read or written. */
+/** Caches the hashes of files that were just read or written, so that the next scan needn't read them. */
 export function learn(folder: string, facts: Iterable<readonly [path: string, known: Known]>): void {
   const rows: LearnedRow[] = [];
   let [parent, names]: Partial<LearnedRow> = [];
   for (const [path, known] of facts) {
     const at = path.lastIndexOf('/');
     const end = Math.max(0, at);
-    // Neighbours follow each other as a rule.
+    // Mostly the same folder as that of the file before.
     if (!names || end !== parent!.length || !path.startsWith(parent!)) {
       parent = path.slice(0, end);
       rows.push([parent, (names = [])]);

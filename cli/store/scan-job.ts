@@ -18,11 +18,11 @@ export interface ScanSetting {
   /** Whether the last scan was made with the same versions, and with the same rules. */
   sameVersions: boolean;
   sameRules: boolean;
-  /** Folders that were looked at already, and are as the last scan saw them. */
+  /** Folders whose fingerprint is the same as at the last scan. */
   unchanged: ReadonlySet<string>;
-  /** Whether tracked files without a change are of interest. */
+  /** Also lists unchanged tracked files. */
   untouched: boolean;
-  /** The folders of which something was learned since, and for each of them a text with it. */
+  /** `Learned` in shared memory: the index of each folder's text, and the texts. */
   learned: { folders: Map<string, number>; texts: Tasks };
 }
 
@@ -33,10 +33,10 @@ export interface Found {
   isFolder: boolean;
 }
 
-/** The same for many paths, in a form that needs little room until the other threads are done, too. */
+/** The same for many paths, packed for `postMessage`. */
 export interface FoundTexts {
   paths: string;
-  /** The status bits, and below them whether it is a folder. */
+  /** The status bits shifted by one; the lowest bit marks a folder. */
   marks: number[];
 }
 
@@ -51,18 +51,18 @@ export function unpacked({ paths, marks }: FoundTexts): Found[] {
 }
 
 export interface FolderText extends Pick<Seen, 'path' | 'print'> {
-  /** The record of the folder, and how many names it holds. */
+  /** The folder's `Seen` as JSON, and how many names it has. */
   text: string;
   count: number;
-  /** Whether there is nothing to say about it. */
+  /** Whether nothing in it has a status. */
   isQuiet: boolean;
 }
 
 export interface Scanned {
   found: FoundTexts;
-  /** The records of the folders; nothing when all of them are as they were. */
+  /** The new cache entries; nothing when the old ones are still right. */
   folders: FolderText[] | undefined;
-  /** Folders that were entered the last time and are not any more. */
+  /** Folders that were scanned the last time and aren't any more. */
   left: string[];
 }
 
@@ -82,7 +82,7 @@ export function comparisonOf(setting: ScanSetting): Comparison {
 export function start(setting: ScanSetting, isHelper: boolean): Jobs {
   const comparison = comparisonOf(setting);
   return {
-    /** Goes again through folders that were seen before. */
+    /** Checks cached folders, and scans those again that have changed. */
     again(task) {
       const seen = parseSeen(task);
       if (!seen) return undefined;
@@ -93,19 +93,19 @@ export function start(setting: ScanSetting, isHelper: boolean): Jobs {
         if (before !== undefined) process.chdir(before);
       }
     },
-    /** Reads of folders that are as they were. */
+    /** Lists the status of unchanged folders from the cache. */
     tell(task): Scanned | undefined {
       const found: Found[] = [];
       const seen = parseSeen(task);
       for (const each of seen ?? []) collect(each, setting.untouched, found);
       return seen && { found: packed(found), left: [], folders: undefined };
     },
-    /** Goes through a folder and all below it. */
+    /** Scans a folder and all below it, without a cache. */
     through: (path) => scanThrough(comparison, setting, path),
   };
 }
 
-/** What the last scan saw of a folder, if that still holds. */
+/** The cached result of a folder, if it is still right. */
 function stillSeen(comparison: Comparison, setting: ScanSetting, last: Seen, mayEnter: boolean): Seen | undefined {
   const { path } = last;
   if (setting.unchanged.has(path)) return last;
@@ -129,7 +129,7 @@ function scanAgain(comparison: Comparison, setting: ScanSetting, known: Seen[], 
       collect(same, setting.untouched, found);
       continue;
     }
-    // A folder that has just gone is left out when the one above it is scanned again.
+    // If the folder has just been deleted, scanning its parent reports it in `left`.
     const seen = scanFolder(comparison, path, last) ?? { ...unseen, path };
     now.push(seen);
     collect(seen, setting.untouched, found);
@@ -159,7 +159,7 @@ function walk(comparison: Comparison, path: string, visit: (seen: Seen) => void)
   for (const inner of entered(seen)) walk(comparison, inner, visit);
 }
 
-/** The folders in a folder that are gone through. */
+/** The subfolders that are scanned too. */
 export function entered({ path, names, kinds }: Seen): string[] {
   const inner: string[] = [];
   for (let i = kinds.indexOf('D'); i >= 0; i = kinds.indexOf('D', i + 1))
@@ -173,7 +173,7 @@ export function textFor(seen: Seen): FolderText {
   return { path, print, text: JSON.stringify(seen), count: names.length, isQuiet };
 }
 
-/** Adds what there is to say about a folder. */
+/** Adds the status of everything in a folder to `found`. */
 export function collect({ path, names, kinds, states, missing }: Seen, untouched: boolean, found: Found[]): void {
   for (let i = 0; i < names.length; i++) {
     const kind = kinds[i]!;

@@ -32,15 +32,15 @@ import { changedFolders, TreeReader } from './tree.ts';
 
 export type { Found } from './scan-job.ts';
 
-/** One thread goes through so many bytes of what the last scan has left as fast as two, since the other has to start. */
+/** One more worker pays for each of so many bytes of cache. */
 const bytesAgain = 1_700_000;
-/** A first scan does more for each of them. */
+/** A first scan asks for workers after so many names. */
 const namesAtFirst = 15_000;
 const mostHelpers = 3;
-/** How many names the records of one task hold, about. */
+/** Names in one text of the cache, roughly. */
 const taskSize = 300;
 
-/** The top folders of the current version and of the next one. */
+/** The trees of the current version and of the next one, which includes what is staged. */
 export function topFolders({ head, versions, stage }: State): { head: string; stage: string } {
   const tree = versions.get(head.hash)?.tree ?? '';
   return { head: tree, stage: stage ?? tree };
@@ -65,7 +65,7 @@ export async function scan(store: Store, state: State, scope: Scope): Promise<Fo
   return found;
 }
 
-/** What lies directly in one folder, whether it is tracked or not. */
+/** The status of what is directly in one folder, tracked or not. */
 export function scanOne(store: Store, state: State, path: string): Found[] {
   const cache = readScanCache(store.folder);
   const { setting } = settingFor(store, state, { untouched: true, everything: true }, cache);
@@ -76,7 +76,7 @@ export function scanOne(store: Store, state: State, path: string): Found[] {
   return found.filter((each) => !each.path.includes('/', start));
 }
 
-/** The changes of some files, without a look at any other. Nothing when one of them is a folder, or lies behind a link. */
+/** The changes of some files, without scanning others. Nothing when one of them is a folder or behind a symlink. */
 export function scanFiles(store: Store, state: State, paths: readonly string[]): Found[] | undefined {
   const { setting } = settingFor(store, state, { untouched: false, everything: false }, undefined);
   const comparison = comparisonOf(setting);
@@ -122,11 +122,11 @@ function settingFor(
 
 interface Outcome {
   found: Found[];
-  /** The texts of the new cache; nothing when the old one still holds. */
+  /** The texts of the new cache; nothing when the old one is still right. */
   texts: CacheText[] | undefined;
 }
 
-/** Nothing when what the last scan has left is damaged. */
+/** Scans with the help of the cache. Nothing when the cache is damaged. */
 async function scanAgain(given: ScanSetting, cache: ScanCache): Promise<Outcome | undefined> {
   const { texts } = cache;
   const unchanged = unchangedFolders(given, cache);
@@ -155,14 +155,14 @@ async function scanAgain(given: ScanSetting, cache: ScanCache): Promise<Outcome 
   const found = parts.flatMap((part) => unpacked(part.found));
   const same = parts.every(({ folders }) => !folders) && setting.sameVersions && setting.sameRules;
   if (same) return { found, texts: undefined };
-  // Where nothing has changed, the text of the last scan serves again.
+  // Texts of unchanged folders stay where they are on disk.
   const now = parts.flatMap((part, i): CacheText[] => (part.folders ? textsOf(part.folders) : [texts[i]!]));
   return { found, texts: now };
 }
 
 const nothingNew: Scanned = { found: { paths: '', marks: [] }, left: [], folders: undefined };
 
-/** The folders that are as the last scan saw them, as far as their prints can tell. */
+/** The folders whose fingerprints are the same as at the last scan. */
 function unchangedFolders(setting: ScanSetting, cache: ScanCache): Set<string> {
   const changed = setting.sameRules && changedSince(setting, cache);
   if (!changed) return new Set();
@@ -172,23 +172,23 @@ function unchangedFolders(setting: ScanSetting, cache: ScanCache): Set<string> {
   return new Set(folders.filter((folder, i) => prints[i] && prints[i] === now[i] && !changed.has(folder)));
 }
 
-/** The folders that versions or commands have changed since the last scan; nothing when nobody knows any more. */
+/**
+ * The folders for which versions or cached hashes have changed since the last scan. Nothing when an old tree is
+ * missing.
+ */
 function changedSince({ folder, head, stage, learned }: ScanSetting, cache: ScanCache): Set<string> | undefined {
   const reader = new TreeReader(folder);
   try {
     const byVersions = [changedFolders(reader, cache.head, head), changedFolders(reader, cache.stage, stage)];
     return new Set([...byVersions.flatMap((folders) => [...folders]), ...learned.folders.keys()]);
   } catch (error) {
-    // The lists of an old version may have been cleared away.
+    // The old tree has been pruned.
     if (error instanceof Failure) return undefined;
     throw error;
   }
 }
 
-/**
- * A folder that has gone, or has given way to a link, takes along all that was seen below it. Nothing when what the last
- * scan has left is damaged.
- */
+/** Removes the cached results below folders that no longer exist. Nothing when the cache is damaged. */
 function withoutLeft(
   setting: ScanSetting,
   cache: ScanCache,
@@ -227,7 +227,7 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
   if (waiting.length) {
     const crew = await Crew.start('scan', setting, mostHelpers);
     for (const part of await crew.share<Scanned>('through', tasksOf(waiting))) {
-      // One by one: a call takes no more than about 100,000 values.
+      // Not `push(...list)`, which overflows the stack from about 100,000 values on.
       for (const each of unpacked(part.found)) found.push(each);
       for (const each of part.folders!) folders.push(each);
     }
@@ -236,7 +236,7 @@ async function scanFirst(setting: ScanSetting): Promise<Outcome> {
   return { found, texts: textsOf(folders) };
 }
 
-/** Puts the records of folders together into texts of about the same size. */
+/** Joins folders into texts of about the same size. */
 function textsOf(folders: readonly FolderText[]): CacheText[] {
   const texts: CacheText[] = [];
   let [part, size]: [FolderText[], number] = [[], 0];

@@ -16,7 +16,7 @@ function findOwn(state: State, hash: string): Version {
   throw new Failure('refused', 'This version belongs to another experiment.');
 }
 
-/** Brings the files to a version, but for those with changes. Answers whether they were at another one. */
+/** Restores a version, except for files with unsaved changes. Returns whether it was another one than the current. */
 function goTo(store: Store, hash: string): Promise<boolean> {
   return changeFiles(store, async (state) => {
     const version = findOwn(state, hash);
@@ -29,10 +29,7 @@ function goTo(store: Store, hash: string): Promise<boolean> {
   });
 }
 
-/**
- * Makes one version the only one of the experiment. With a mode the files go to it too, but for those with changes
- * that are in no version: nobody has been asked about these.
- */
+/** Removes all other versions of the experiment. With a mode, also restores the version, except for unsaved changes. */
 export async function squash(input: {
   workdir: string;
   hash: string;
@@ -41,7 +38,7 @@ export async function squash(input: {
   const store = openStore(input.workdir);
   modeOf(input.mode);
   const reply = new ProtoCmdSquashVersion();
-  // Another version may have what this one has lost: all of them stay when not every file can be brought back.
+  // First restore, then remove: if a content is damaged, this throws and the other versions stay.
   if (input.mode !== undefined) reply.setRestored(await goTo(store, input.hash));
   const gone = await change(store, (state) => {
     const experiment = activeExperiment(state);

@@ -15,10 +15,10 @@ interface StageInput {
   paths: readonly string[];
 }
 
-/** More files than these are found faster by a scan, which knows what it has seen before. */
+/** For more files, a whole scan is faster, since it has a cache. */
 const fewFiles = 100;
 
-/** A test for paths that are among the given ones or below one of them. */
+/** Tests whether a path is one of the given ones, or below one. */
 function selection(paths: readonly string[]): (path: string) => boolean {
   const chosen = new Set(paths);
   if (chosen.has('')) return () => true;
@@ -32,7 +32,7 @@ function checkName({ 'stage-name': name = 'main' }: StageInput): void {
   if (name !== 'main') throw new Failure('refused', `There is no stage "${name}", only "main".`);
 }
 
-/** Puts the changes of files into the next version, deletions too. */
+/** Stages the changes of files, deletions too. */
 export async function stage(input: StageInput): Promise<ProtoCmdStage> {
   checkName(input);
   const store = openStore(input.workdir);
@@ -45,7 +45,7 @@ export async function stage(input: StageInput): Promise<ProtoCmdStage> {
   });
 }
 
-/** Stores what has changed in the chosen files, and puts it into the next version. */
+/** Stores the changed contents of the chosen files, and stages them. */
 export async function stageChanges(
   store: Store,
   state: State,
@@ -60,7 +60,7 @@ export async function stageChanges(
   await editStage(store, state, [...kept, ...gone.map((path) => [path, undefined] as const)]);
 }
 
-/** Takes the changes of files out of the next version. The files stay as they are. */
+/** Unstages files. They stay as they are on disk. */
 export async function unstage(input: StageInput): Promise<ProtoCmdStage> {
   checkName(input);
   const store = openStore(input.workdir);
@@ -76,7 +76,7 @@ export async function unstage(input: StageInput): Promise<ProtoCmdStage> {
   });
 }
 
-/** Puts items into the next version, or takes them out of it. */
+/** Edits the staged tree. */
 export async function editStage(
   store: Store,
   state: State,
@@ -85,7 +85,7 @@ export async function editStage(
   const { head, stage: next } = topFolders(state);
   const writer = new ObjectWriter(store.folder);
   const reader = new TreeReader(store.folder);
-  // A content that is back to that of the current version brings back its item whole, times included.
+  // An item with the same content as in the current version keeps that one's times, so that the tree has the same hash.
   const items = changes.map(([path, item]) => {
     const before = item && reader.find(head, path);
     return [path, sameContent(before, item) ? before : item] as const;

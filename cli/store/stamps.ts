@@ -1,25 +1,27 @@
 import type { Stats } from 'node:fs';
 
-/** Changes whenever one of a file's times does. */
+/** One number for mtime and ctime, for comparing both. */
 export const stampOf = (stats: Pick<Stats, 'mtimeMs' | 'ctimeMs'>): number => stats.mtimeMs + stats.ctimeMs;
 
-/** Within one tick of the disk's clock, this many milliseconds, a file can change twice and show the same time. */
+/**
+ * The resolution of the file system's times in milliseconds, rounded up: two changes within it can have the same ctime.
+ */
 const tickOf = ({ ctimeMs }: Stats): number => (ctimeMs % 1000 ? 30 : 2100);
 
 export const mayChangeUnseen = (stats: Stats): boolean => Date.now() - stats.ctimeMs < tickOf(stats);
 
 /**
- * Programs that have a large file in their memory can change it without a trace, until the system has brought their
- * last change to the disk. It does that by itself within half a minute.
+ * Writes through a memory map (mmap) update the times only when the system flushes the pages, within half a minute. So
+ * a large file that changed lately needs an fsync before its times can be trusted.
  */
 export const mayBeMapped = ({ size, ctimeMs }: Stats): boolean => size > 16_384 && Date.now() - ctimeMs < 60_000;
 
-/** Waits until another change leaves another time on the file. */
+/** Waits until a further change would get another ctime. */
 export function letTickPass(stats: Stats): void {
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, tickOf(stats));
 }
 
-/** Whether a file is untouched between two looks at it. */
+/** Whether a file is unchanged between two `lstat` calls. */
 export function isSame(one: Stats, other: Stats): boolean {
   return (
     one.ino === other.ino && one.size === other.size && one.mtimeMs === other.mtimeMs && one.ctimeMs === other.ctimeMs

@@ -15,11 +15,11 @@ export interface Store {
   readonly root: string;
   /** The folder that holds the store: everything here is ours. */
   readonly folder: string;
-  /** The folder that the command was given, from which paths lead on. */
+  /** The folder that the command was given: relative paths start there. */
   readonly from: string;
 }
 
-/** A name for the newest version of a line of work. */
+/** Like a branch in git: a name for the newest version of a line. */
 export interface Reference {
   name: string;
   hash: string;
@@ -28,7 +28,7 @@ export interface Reference {
 
 export interface Experiment {
   id: string;
-  /** What commands call it; it never changes, unlike the label that people see. */
+  /** Its name on the command line. Never changes, unlike the label. */
   name: string;
   label: string;
   description: string;
@@ -36,40 +36,40 @@ export interface Experiment {
   /** The version that it started from; empty when there was none. */
   base: string;
   properties: [key: string, value: string][];
-  /** The reference that the head followed when another experiment was checked out. */
+  /** The reference that HEAD followed, saved while another experiment is checked out. */
   target: string;
-  /** For files that both sides have changed: the side to keep, as long as both are as they were then. */
+  /** The chosen sides of merge conflicts. */
   choices: Choice[];
 }
 
 export interface Choice {
   path: string;
   keep: 'main' | 'experiment';
-  /** The contents that were chosen from. */
+  /** The hashes of both sides. The choice is valid only while they are the same. */
   main: string;
   experiment: string;
 }
 
-/** Everything that changes, in one file that is replaced whole. */
+/** Everything mutable about a store, in one file that is replaced atomically. */
 export interface State {
   name: string;
-  /** The version that the working copy stands on, and the reference that follows it; empty when there is none. */
+  /** HEAD: the current version, and the reference that moves with it; "" when detached. */
   head: { hash: string; target: string };
   references: Reference[];
   versions: VersionList;
   /** The experiment that is checked out. */
   active: string;
   experiments: Experiment[];
-  /** The top folder of the next version; nothing when it would be as the current one. */
+  /** The staged tree; null when nothing is staged. */
   stage: string | null;
   /** Paths that are tracked with all below them (true), and exceptions (false). "" is the whole workspace. */
   tracked: [path: string, on: boolean][];
   /**
-   * What a server has given for the files that lie here, tracked or not: a top folder, or nothing as long as no server
-   * has been met.
+   * A tree of the server revisions that the files here are based on, tracked or not. Undefined before the first
+   * contact.
    */
   given?: string;
-  /** The rules by which the store has got the contents of what is tracked. */
+  /** A hash of the tracking rules for which contents were last fetched from the server. */
   supplied?: string;
 }
 
@@ -104,7 +104,7 @@ export function isStore(store: Store): boolean {
   return existsSync(statePath(store));
 }
 
-/** The store that the folder belongs to: its own, or that of the next folder above that has one. */
+/** Finds the store of a folder, in it or above it. */
 export function openStore(workdir: string): Store {
   const from = absolute(workdir);
   for (let root = from; ; root = dirname(root)) {
@@ -114,14 +114,14 @@ export function openStore(workdir: string): Store {
   }
 }
 
-/** In a folder that everybody may write to, a store could be somebody else's trap for all the folders below. */
+/** In a shared folder such as /tmp, another user could create a store that would apply to all folders below. */
 function hasOneOwner(folder: string, store: string): boolean {
   const stats = statsAt(folder);
-  // One that is not there yet will belong to whoever owns the one above it.
+  // For a folder that doesn't exist yet, its parent counts.
   return stats ? stats.uid === statsAt(store)?.uid : hasOneOwner(dirname(folder), store);
 }
 
-/** What the store consists of. A link in place of one of them would lead what we write and delete to other files. */
+/** The contents of a store. A symlink among them, in a downloaded one, would have us write or delete other files. */
 const places = [
   'state.json',
   'lock',
@@ -147,23 +147,23 @@ function checkPlaces(store: Store): Store {
   return store;
 }
 
-/** A path that a command was given, as the store knows it. */
+/** Converts a path from the command line to one relative to the workspace. */
 export const pathIn = ({ root, from }: Store, path: string): string => inside(root, path, from);
 
-/** Private files have their contents here. */
+/** Makes the store private, since it has copies of private files. */
 export function closeToOthers(folder: string): void {
   const { mode, uid } = statSync(folder);
   if (mode & 0o077 && uid === process.getuid?.()) chmodSync(folder, 0o700);
 }
 
-/** Reads the state. Where it is damaged it is made anew first, and the failure says so. */
+/** Reads the state. If it is damaged, it is rebuilt, and the call fails to say so. */
 export function readState(store: Store, isLocked = false): State {
   const bytes = readFileSync(statePath(store));
   const onDamage = (): never => rebuildState(store, bytes, isLocked);
   return parseState(bytes, onDamage) ?? onDamage();
 }
 
-/** What a file says; nothing when it is damaged. The versions are looked at later, when somebody needs them. */
+/** Parses state.json; nothing when it is damaged. Versions are parsed on demand, and report damage with `onDamage`. */
 export function parseState(bytes: Buffer, onDamage: () => never): State | undefined {
   const end = bytes.indexOf('\n');
   const versionsEnd = bytes.length - ending.length;
@@ -171,7 +171,7 @@ export function parseState(bytes: Buffer, onDamage: () => never): State | undefi
     if (end >= 0 && bytes.toString('utf8', versionsEnd) !== ending) return undefined;
     const state = JSON.parse(end < 0 ? bytes.toString() : bytes.toString('utf8', 0, end) + ending.trim()) as State;
     if (![state.references, state.experiments, state.tracked].every(Array.isArray) || !state.head) return undefined;
-    // Older stores have everything in one line, and an entry for each version.
+    // Older stores have everything in one line, and versions as an object by hash.
     const older = end < 0 ? Object.values(state.versions as unknown as Record<string, Version>) : [];
     if (!older.every(({ hash }) => isHash(hash))) return undefined;
     const versions = end < 0 ? VersionList.of(older) : new VersionList(bytes.subarray(end + 1, versionsEnd), onDamage);
@@ -193,7 +193,7 @@ export function writeState(store: Store, state: State): void {
   replaceFile(store.folder, statePath(store), ...stateParts(state));
 }
 
-/** The state before the last change, for the day when the current one is damaged. */
+/** A backup of the state before the last change. */
 export const stateBefore = (store: Store): string => join(store.folder, 'state.before.json');
 
 function keepBefore(store: Store): void {
@@ -201,11 +201,11 @@ function keepBefore(store: Store): void {
     rmSync(stateBefore(store), { force: true });
     linkSync(statePath(store), stateBefore(store));
   } catch {
-    // There is none yet, or the disk gives a file only one name.
+    // A new store, or a file system without hard links.
   }
 }
 
-/** Reads the state for somebody who has the lock. */
+/** Reads the state for a change. The caller holds the lock. */
 export function stateToChange(store: Store): State {
   const state = readState(store, true);
   // Only an older program leaves versions that are no bytes.
@@ -213,7 +213,7 @@ export function stateToChange(store: Store): State {
   return state;
 }
 
-/** Changes the state while no other process does. When the work fails, the state stays as it was. */
+/** Changes the state under the lock. Nothing is saved when `work` throws. */
 export function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
   return withLock(store.folder, async () => {
     const state = stateToChange(store);

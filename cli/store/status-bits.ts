@@ -1,4 +1,4 @@
-/** What can be said about a path, as the client reads it. */
+/** The status flags of the wire schema. */
 export const Bit = {
   ignored: 1,
   excluded: 2,

@@ -6,7 +6,7 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import type { Found } from './scan.ts';
 
-/** Both sides of a file say that it is one, also when it is a link: anything else counts as a folder. */
+/** The client takes items without type "F" on both sides for folders, so symlinks get it too. */
 const file = new ProtoStatusDeltaInfo();
 file.setType('F');
 const fileDelta = new ProtoStatusDelta();
@@ -21,7 +21,7 @@ export function statusItem({ path, state, isFolder }: Found): ProtoStatusItem {
   return item;
 }
 
-/** Some hundred thousand changes would be as many records, so none is made to send them. */
+/** Encodes its items directly to bytes: records for some hundred thousand changes would take long and much memory. */
 class StatusReply extends ProtoCmdStatus {
   private readonly found: readonly Found[];
 
@@ -51,10 +51,10 @@ function recordOf(found: readonly Found[]): ProtoCmdStatus {
   return record;
 }
 
-/** What each file says besides its path and its state. */
+/** The encoded delta, which is the same for every file. */
 const deltaField = Buffer.from([26, fileDelta.serializeBinary().length, ...fileDelta.serializeBinary()]);
 
-/** The same bytes as those of the record. */
+/** Protobuf for a part of the map, equal to what the record would serialize. */
 function entriesOf(found: readonly Found[]): Buffer {
   const bytes = Buffer.allocUnsafeSlow(found.reduce((sum, { path }) => sum + 6 * path.length + 64, 0));
   let at = 0;
@@ -86,7 +86,7 @@ function entriesOf(found: readonly Found[]): Buffer {
   return bytes.subarray(0, at);
 }
 
-/** How many bytes a number takes. */
+/** The length of a varint. */
 const sizeOf = (value: number): number => (value < 128 ? 1 : 1 + sizeOf(value >>> 7));
 
 export const statusReply = (found: Found[]): ProtoCmdStatus =>

@@ -18,16 +18,16 @@ interface StatusInput {
   'base-target': string | undefined;
 }
 
-/** `meet` lets versions that know nothing of their server yet, or were left behind by a sync, hear of it first. */
+/** `meet` updates the versions from the server, where a first contact or an interrupted sync requires it. */
 export async function status(input: StatusInput, meet?: () => Promise<void>): Promise<ProtoCmdStatus> {
-  // What makes the reply is loaded while the scan's helpers start.
+  // Imported in parallel, while the scan's workers start.
   const [found, { statusReply }] = await Promise.all([find(input, meet), import('./status-reply.ts')]);
   return statusReply(found);
 }
 
 async function find(input: StatusInput, meet?: () => Promise<void>): Promise<Found[]> {
   const store = openStore(input.workdir);
-  // Half of a restore is nobody's change.
+  // Taking the lock finishes an interrupted restore, whose files would look changed.
   if (isUnfinished(store.folder)) await (await import('./lock.ts')).withLock(store.folder, () => {});
   let state = readState(store);
   if (meet && (state.given === undefined || existsSync(join(store.folder, 'exchange.json')))) {
@@ -41,7 +41,7 @@ async function find(input: StatusInput, meet?: () => Promise<void>): Promise<Fou
   if (input['ignored-only']) return scanOne(store, state, path ?? '').filter((each) => each.state === Bit.ignored);
   const listed = (each: Found): boolean => everything || !(each.state & Bit.excluded);
   if (input.filter.includes('DirectoryOnly')) return scanOne(store, state, path ?? '').filter(listed);
-  // With everything tracked nobody needs to be told which files are.
+  // `--changed-only` still lists unchanged files if some are untracked: the client can't tell them apart otherwise.
   const all = state.tracked.some(([each, on]) => !each && on);
   const untouched = !input.changed && !(input['changed-only'] && all);
   const found = await scan(store, state, { untouched, everything });

@@ -39,12 +39,12 @@ function* filesBelow(folder: string): Generator<StoredFile> {
   for (const entry of isFolder ? readdirSync(folder, { withFileTypes: true }) : []) {
     const path = join(folder, entry.name);
     if (entry.isDirectory()) yield* filesBelow(path);
-    // A scan that runs beside this may have taken its file away already.
+    // A parallel scan may have deleted its temporary file already.
     else yield { path, name: entry.name, size: statsAt(path)?.size ?? 0 };
   }
 }
 
-/** Says which files of an area nobody needs. */
+/** Tells which files of an area can be deleted. */
 function superfluous(store: Store, state: State): (area: Area, file: StoredFile) => boolean {
   const contents = neededContents(store, state);
   return (area, { name }) => {
@@ -54,11 +54,11 @@ function superfluous(store: Store, state: State): (area: Area, file: StoredFile)
   };
 }
 
-/** All contents of all versions and of the next one, with the listings of their folders. */
+/** The hashes of all contents and folders that something still refers to, as in a garbage collection. */
 function neededContents(store: Store, state: State): Set<string> {
   const reader = new TreeReader(store.folder);
   const needed = new Set<string>();
-  // A file may well have the content of a listing, which then still has to be gone through.
+  // Kept apart from `needed`: a file can have the same content as a folder's listing, which must still be walked.
   const folders = new Set<string>();
   const add = (hash: string): void => {
     if (!hash || folders.has(hash)) return;
@@ -122,8 +122,8 @@ interface PruneInput {
 }
 
 /**
- * Deletes what nobody needs in some areas, while no other command adds anything. What a stopped run has left to do can
- * wait: it may need the room.
+ * Deletes unneeded files of some areas under the lock. Unlike `withLock`, doesn't finish an interrupted restore first,
+ * which may be waiting for the very space that this frees.
  */
 async function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoCmdPruneUnreferenced>(
   { workdir, preview }: PruneInput,
@@ -134,7 +134,7 @@ async function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoC
   const lock = takeLock(store.folder);
   try {
     const state = readState(store);
-    // The versions go first: a crash must not leave one without its contents.
+    // Versions before contents: a crash in between must not leave a version without its files.
     if (pruned.includes('versions') && forgetVersions(state).length && !preview) writeState(store, state);
     const isSuperfluous = superfluous(store, state);
     for (const area of pruned) {
@@ -151,15 +151,15 @@ async function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoC
   }
 }
 
-/** Deletes pictures that can be made again. What the next status needs to be fast stays. */
+/** Deletes thumbnails. The scan cache stays, to keep the next status fast. */
 export const pruneCache = (input: PruneInput): Promise<ProtoCmdPruneCache> =>
   prune(input, new ProtoCmdPruneCache(), ['thumbnail']);
 
-/** Deletes what interrupted runs have left behind. What is staged stays. */
+/** Deletes temporary files of killed runs. What is staged stays. */
 export const pruneStages = (input: PruneInput): Promise<ProtoCmdPruneStages> =>
   prune(input, new ProtoCmdPruneStages(), ['stages']);
 
-/** Deletes versions and contents that no experiment and no stage has any more. */
+/** Deletes versions and contents that nothing refers to. */
 export const pruneUnreferenced = (
   input: PruneInput & { 'objects-only': boolean },
 ): Promise<ProtoCmdPruneUnreferenced> =>

@@ -7,8 +7,8 @@ import { mayChangeUnseen, stampOf } from './stamps.ts';
 import { withMode, type Item } from './tree.ts';
 
 /**
- * What became of one path: its item, and what the next scan may rely on; nothing when the file has gone, and "busy" when
- * it never rested long enough to be read.
+ * The outcome for one path: its item, with an entry for the scan cache. Nothing when the file has gone, "busy" when it
+ * kept changing while it was read.
  */
 export type Kept = { item: Item; known: Known | undefined } | 'busy' | undefined;
 

@@ -8,7 +8,7 @@ import { damagedPath, objectPath, putAside } from './objects.ts';
 export interface SupplySetting {
   /** The folder of the store. */
   folder: string;
-  /** A folder with contents by their names, which nobody changes either. */
+  /** A folder with read-only contents by hash: that of a server. */
   supply: string;
 }
 
@@ -20,19 +20,19 @@ export function start(setting: SupplySetting): Jobs {
   };
 }
 
-/** Gives the store a content. What the supply has lost, or a bad disk doesn't give away, it goes without. */
+/** Adds a content to the store, unless the supply lacks it or can't be read. */
 export function takeContent({ folder, supply }: SupplySetting, hash: string): void {
   const path = objectPath(folder, hash);
   try {
     shareContent(join(supply, hash[0]!, hash), path);
-    // Another thread may have found the supply's copy damaged, and put it aside, just before it came again.
+    // The supply's copy may be the damaged one that another thread has just put aside: don't bring it back.
     if (existsSync(damagedPath(path)) && hashFile(path) !== hash) putAside(path);
   } catch (error) {
     if (!['ENOENT', 'EIO'].includes((error as NodeJS.ErrnoException).code!)) throw error;
   }
 }
 
-/** Gives a content that nobody changes a second name, or copies it where the disk has only one for each. */
+/** Creates a hard link, or a copy where that isn't possible. */
 function shareContent(from: string, to: string): void {
   makeFolder(dirname(to));
   for (;;) {
@@ -57,7 +57,7 @@ function copyWhole(from: string, to: string): void {
     renameSync(temporary, to);
   } catch (error) {
     rmSync(temporary, { force: true });
-    // What is full or closed is the place that it should go to.
+    // Name the target, which is the one that is full or read-only.
     throw Object.assign(error as NodeJS.ErrnoException, { path: to });
   }
 }

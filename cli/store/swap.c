@@ -1,11 +1,11 @@
-/* Lets two files trade places, so that at no moment one of them has none. */
+/* Exchanges two files atomically, which Node has no call for. */
 #define _GNU_SOURCE
 #include <fcntl.h>
 #include <node_api.h>
 #include <stdio.h>
 #include <string.h>
 
-/* (paths): two paths, each with a null character behind it. Returns whether the disk can do that. */
+/* (paths): two null-terminated paths. Returns whether it worked: some file systems can't. */
 static napi_value exchange(napi_env env, napi_callback_info info) {
   napi_value given, result;
   const char *one;

@@ -1,7 +1,7 @@
 import type { ProtoCmdListExperiments, ProtoCmdListVersions, ProtoCmdStatus } from '../../desktop/ui/schema/index.ts';
 import { Bit, modifiedBits, stagedModifiedBits } from './status-bits.ts';
 
-/** What a path is called for each of its bits, the first that fits. */
+/** The words for status bits; the first match counts. */
 const words: readonly [bits: number, word: string][] = [
   [Bit.added, 'new'],
   [Bit.deleted, 'deleted'],

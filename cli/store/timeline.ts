@@ -2,7 +2,7 @@ import { Failure } from '../failure.ts';
 import { mainId, type Experiment, type Reference, type State } from './state.ts';
 import type { Version } from './version-list.ts';
 
-/** The reference that an experiment begins with; others start where an older version was taken up again. */
+/** The first reference of an experiment. Others are added when somebody continues from an older version. */
 export const primaryName = ({ id, name }: Pick<Experiment, 'id' | 'name'>): string =>
   id === mainId ? 'main' : `exp/${name}`;
 
@@ -14,7 +14,7 @@ export function referencesOf(state: State, experiment: string): Reference[] {
   return state.references.filter((each) => each.experiment === experiment);
 }
 
-/** The head that an experiment has, or would have when it is checked out. */
+/** The HEAD of an experiment, or what it would be once checked out. */
 export function headIn(state: State, { id, name, base, target }: Experiment): State['head'] {
   if (id === state.active) return state.head;
   const primary = primaryName({ id, name });
@@ -36,14 +36,14 @@ export function timeline({ versions, references, active, head }: State, { id, ba
   return [...found].sort((a, b) => b.date - a.date);
 }
 
-/** The version at which an experiment, or the one that it builds on, has left Main. */
+/** The version at which an experiment, or its topmost parent, branched off Main. */
 export function startOf({ experiments, versions }: State, experiment: Experiment): Version | undefined {
   let first = experiment;
   while (first.parent && first.parent !== mainId) first = experiments.find(({ id }) => id === first.parent)!;
   return versions.get(first.base);
 }
 
-/** What a version holds of experiments, itself or from a version before it: the last top folder of each, by id. */
+/** The last merged tree of each experiment, by id, from a version and its ancestors. */
 export function takenBy(state: State, version: Version | undefined): Record<string, string> {
   const taken: Record<string, string> = {};
   for (let at = version; at; at = state.versions.get(at.parent))
@@ -64,7 +64,7 @@ export function findVersion(state: State, text = 'HEAD'): Version {
   throw new Failure('versionUnknown', `There is no version "${name}".`);
 }
 
-/** Forgets versions that no experiment has any more. Their contents stay until they are reclaimed. */
+/** Removes versions that no experiment reaches. Their contents stay until "prune unreferenced". */
 export function forgetVersions(state: State): string[] {
   const needed = new Set(state.experiments.flatMap((each) => timeline(state, each)).map(({ hash }) => hash));
   const gone = state.versions.hashes.filter((hash) => !needed.has(hash));

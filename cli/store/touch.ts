@@ -6,12 +6,12 @@ import { stampOf } from './stamps.ts';
 import type { Store } from './state.ts';
 import { TreeReader } from './tree.ts';
 
-/** Smaller files are read again as fast as one finds out what is known of them. */
+/** Reading a smaller file again is as fast as looking it up in the cache. */
 const largeFile = 8 * 1024 * 1024;
 
 /**
- * Does something to files that leaves their contents alone but not their times, such as a change of their modes. The next
- * scan knows large ones all the same, and needn't read them.
+ * Runs `work`, which changes the ctime of files but not their contents, such as a chmod. Updates the scan cache, so
+ * that the next scan needn't hash large files again.
  */
 export function touch({ root, folder }: Store, paths: readonly string[], work: () => void): void {
   const large = paths.flatMap((path) => {

@@ -21,7 +21,6 @@ interface Paths {
   paths: readonly string[];
 }
 
-/** The way a tracked path is written: the whole workspace is ".". */
 const shown = (path: string): string => path || '.';
 
 export function track({ workdir, paths, replace }: Paths & { replace: boolean }): Promise<ProtoCmdIsTracked> {
@@ -42,14 +41,13 @@ export function untrack({ workdir, paths }: Paths): Promise<ProtoCmdIsTracked> {
   });
 }
 
-/** A rule for a path replaces those for paths below it, and is left out where the one above says the same. */
+/** Sets a rule, which replaces those below its path. Not stored if the rule above says the same. */
 function setRule(state: State, path: string, on: boolean): void {
   const below = path ? `${path}/` : '';
   state.tracked = state.tracked.filter(([each]) => each !== path && !each.startsWith(below));
   if (new Rules(state.tracked, '').isTracked(path) !== on) state.tracked.push([path, on]);
 }
 
-/** Has versions kept of a file, whatever is tracked otherwise. */
 export function trackFile(state: State, path: string): void {
   if (!new Rules(state.tracked, '').isTracked(path)) setRule(state, path, true);
 }
@@ -75,7 +73,7 @@ export function listTracked({ workdir }: { workdir: string }): ProtoCmdListTrack
   return reply;
 }
 
-/** A pattern without the blanks after it. One with a backslash before it belongs to the name. */
+/** Trims trailing blanks, except an escaped one ("\ "), as git does. */
 const patternIn = (line: string): string => line.replace(/(\\ )?\s*$/, '$1');
 
 /** Adds a line to the ignore file. This also works in a folder that is no workspace yet. */

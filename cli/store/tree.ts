@@ -3,38 +3,38 @@ import { Failure } from '../failure.ts';
 import { digestOf } from './digest.ts';
 import { isHash, storedText, type ObjectWriter } from './objects.ts';
 
-/** F a file, D a folder, L a symbolic link. */
+/** File, directory or symlink. */
 export type ItemType = 'F' | 'D' | 'L';
 
 export interface Item {
   readonly type: ItemType;
-  /** The content; of a folder the object that lists it, of a link the text that it holds. */
+  /** The object with the content: for a folder its listing, for a symlink its target. */
   readonly hash: string;
   readonly size: number;
   readonly mtime: number;
   readonly executable?: boolean;
-  /** Who may do what with the file, as far as it is known. */
+  /** Permission bits; older stores lack them. */
   readonly mode?: number;
 }
-/** An item with what is known of its mode. */
+/** Adds a stored mode, where 1 stands for an executable file whose mode is unknown. */
 export function withMode(item: Item, mode: number | undefined): Item {
   if (!mode) return item;
   if (mode === 1) return { ...item, executable: true };
   return mode & 0o100 ? { ...item, executable: true, mode } : { ...item, mode };
 }
 
-/** Whether a file may be run just as the item. Windows doesn't say that of files. */
+/** Whether the executable bit is the same. Windows has none. */
 export const runsAlike = (stats: Stats, item: Item): boolean =>
   process.platform === 'win32' || Boolean(stats.mode & 0o100) === Boolean(item.executable);
 
 export type Folder = ReadonlyMap<string, Item>;
 
-/** Instead of the mode there can be a 1, for an executable file of which no more is known. */
+/** A row of a listing. A `mode` of 1 stands for an executable file whose mode is unknown. */
 type Row = [name: string, type: ItemType, hash: string, size: number, mtime: number, mode?: number];
 
 const empty: Folder = new Map();
 
-/** A name that stands for itself alone: no way out of the folder that lists it. */
+/** Whether a text is a plain file name, which can't lead out of its folder. */
 const isName = (text: unknown): boolean => typeof text === 'string' && /^(?!\.{1,2}$)[^/\0]+$/.test(text);
 
 const damaged = (): Failure =>
@@ -43,12 +43,12 @@ const damaged = (): Failure =>
     "The version store is damaged: the contents of a folder can't be read. Other versions may be intact.",
   );
 
-/** What a listing says. The store may have been made by somebody who wishes us ill. */
+/** Parses a listing. Strict, since a downloaded store may be malicious. */
 function readListing(text: string): Folder {
   const items = new Map<string, Item>();
   let rows: Row[];
   try {
-    // One that has gone has no text either.
+    // Also fails for a missing listing, whose text is empty.
     rows = JSON.parse(text) as Row[];
   } catch {
     throw damaged();
@@ -65,13 +65,13 @@ function readListing(text: string): Folder {
 const isRow = (row: unknown): boolean =>
   Array.isArray(row) && ['F', 'D', 'L'].includes(row[1]) && row[3] >= 0 && Number.isSafeInteger(row[3]);
 
-/** Reads folders of versions. Each is read once, since its object never changes. */
+/** Reads trees. Caches every folder, since objects never change. */
 export class TreeReader {
   private readonly folder: string;
   private readonly read = new Map<string, Folder>();
   private readonly isCareful: boolean;
 
-  /** A careful one notices a damaged listing in any case. That takes time, so it is for those who change files by it. */
+  /** `isCareful` verifies the hash of each listing. That takes time, so only commands that change files need it. */
   constructor(storeFolder: string, isCareful = false) {
     this.folder = storeFolder;
     this.isCareful = isCareful;
@@ -90,7 +90,7 @@ export class TreeReader {
     return found;
   }
 
-  /** The items of a folder that may have been reclaimed since; then there are none. */
+  /** The items of a folder, or none when it has been pruned. */
   itemsIfKept(hash: string): Folder {
     try {
       return this.items(hash);
@@ -101,7 +101,7 @@ export class TreeReader {
     }
   }
 
-  /** Lets a folder be read before its object has its name. */
+  /** Caches a new folder, which can't be read from disk before the writer has settled. */
   remember(hash: string, items: Folder): void {
     this.read.set(hash, items);
   }
@@ -150,7 +150,7 @@ export interface Difference {
 export const sameContent = (one: Item | undefined, other: Item | undefined): boolean =>
   one?.type === other?.type && one?.hash === other?.hash && one?.executable === other?.executable;
 
-/** The files and links that differ between two folders. Folders that are the same object are never opened. */
+/** The files and symlinks that differ between two trees. Folders with equal hashes are skipped. */
 export function* differences(reader: TreeReader, from: string, to: string, path = ''): Generator<Difference> {
   if (from === to) return;
   const [old, current] = [reader.items(from), reader.items(to)];
@@ -165,7 +165,7 @@ export function* differences(reader: TreeReader, from: string, to: string, path 
   }
 }
 
-/** The folders for which two versions have different lists, with those above them. */
+/** The folders that differ between two trees, including their parents. */
 export function changedFolders(reader: TreeReader, from: string, to: string): Set<string> {
   const found = new Set<string>();
   const compare = (path: string, before: string, after: string): void => {
@@ -183,12 +183,12 @@ export function changedFolders(reader: TreeReader, from: string, to: string): Se
   return found;
 }
 
-/** What a path becomes; nothing when it goes. */
+/** A new item for a path; undefined deletes it. */
 export type Edit = readonly [path: string, item: Item | undefined];
 
 /**
- * The folder with some files and links put in, replaced or, where the item is undefined, taken out. Only the listings
- * on the way to them are written anew; a folder that becomes empty goes. In their paths the folder ends before `start`.
+ * Applies edits to a tree and returns the hash of the new one. Writes only the changed folders, and removes empty ones.
+ * `start` is for the recursion: where the rest of each path begins.
  */
 export function editTree(
   reader: TreeReader,
@@ -205,7 +205,7 @@ export function editTree(
     const at = path.indexOf('/', start);
     const name = path.slice(start, at < 0 ? undefined : at);
     if (at < 0) {
-      // A folder in the place of the file stays when the file is only taken out.
+      // Deleting a file doesn't delete a folder that has replaced it.
       if (item) items.set(name, item);
       else if (items.get(name)?.type !== 'D') items.delete(name);
     } else {

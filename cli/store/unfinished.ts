@@ -10,20 +10,20 @@ import type { State } from './state.ts';
 import type { Moment } from './swap.ts';
 import type { Item } from './tree.ts';
 
-/** What a run has set out to do to the files of the workspace. */
+/** The journal of a restore: what it is about to do to the files of the workspace. */
 export interface Undertaking {
-  /** Tells whether the state had been changed already when the run was stopped. */
+  /** Identifies the new state, to tell whether it had been saved when the run was killed. */
   mark: string;
   writes: [path: string, item: Item][];
   deletes: string[];
   since: Moment;
-  /** What the server had given before for the files that lie here. */
+  /** `State.given` before the restore. */
   given?: string | undefined;
 }
 
 const notePath = (folder: string): string => join(folder, 'unfinished.json');
 
-/** Whether a run is changing the files of the workspace, or was stopped while it did. */
+/** Whether a run is changing workspace files now, or was killed while it did. */
 export const isUnfinished = (folder: string): boolean => existsSync(notePath(folder)) || isAnyAside(folder);
 
 export const markOf = ({ active, head, stage }: State): string => JSON.stringify([active, head, stage]);
@@ -37,7 +37,7 @@ export function noteUndertaking(folder: string, undertaking: Undertaking): void 
   );
 }
 
-/** What a stopped run has left to do. The note may have been lost by the disk, or made by somebody who wishes us ill. */
+/** Reads the journal. Invalid ones are ignored: it may be damaged, or malicious in a downloaded workspace. */
 export function readUndertaking(folder: string): Undertaking | undefined {
   const root = dirname(folder);
   const isOurs = (path: string): boolean => Boolean(path) && inside(root, path) === path;

@@ -5,12 +5,12 @@ import { replaceFile, statsAt } from './files.ts';
 import type { Store } from './state.ts';
 import type { Version, VersionList } from './version-list.ts';
 
-// Each version has a file of its own too. Others may give the version another message there, and when the list of all
-// versions is lost, it can be made anew from these.
+// Besides its row in state.json, each version has a file. Other programs may edit its message there, and `rebuildState`
+// needs these files when state.json is damaged.
 
 const versionPath = (store: Store, hash: string): string => join(store.folder, 'versions', hash);
 
-/** The message of a version. Others may rewrite it in the version's own file, which is not always whole. */
+/** The message of a version, from its file if another program has changed that. */
 export function messageOf(store: Store, { hash, message, written }: Version): string {
   const path = versionPath(store, hash);
   if (written && statsAt(path)?.mtimeMs === written) return message;
@@ -26,7 +26,7 @@ function messageIn(path: string): string | undefined {
   }
 }
 
-/** Saves later commands from reading the files of versions that an older program made. */
+/** Copies messages into the state of an older store, so that later commands needn't read every version's file. */
 export function learnMessages(store: Store, versions: VersionList): void {
   for (const version of versions) {
     version.written = statsAt(versionPath(store, version.hash))?.mtimeMs ?? 0;

@@ -22,7 +22,7 @@ export function versionItem(store: Store, path: string, item: Item): ProtoVersio
   return result;
 }
 
-/** What changed between two folders. A file that went from one path to another counts as renamed. */
+/** Compares two trees. A deleted and an added file with the same content count as renamed. */
 export function comparison(store: Store, reader: TreeReader, from: string, to: string): ProtoVersionItemComparison {
   const result = new ProtoVersionItemComparison();
   const changes = [...differences(reader, from, to)];

@@ -4,17 +4,14 @@ export interface Version {
   hash: string;
   /** The version before it; empty for a first one. */
   parent: string;
-  /** In milliseconds, as all times here. */
+  /** Milliseconds since the epoch. */
   date: number;
   message: string;
-  /** The object that lists the top folder. */
+  /** The hash of its root folder. */
   tree: string;
-  /**
-   * What it had in common last with other lines of work, by their ids: with an experiment the top folder that a merge goes
-   * by, with the server the one that the files were made of.
-   */
+  /** Trees by id: for an experiment, the one that was merged last (the next merge base); for the server, the ground. */
   taken?: Record<string, string>;
-  /** The time of the version's own file when it held this message. */
+  /** The mtime of the version's file when it had this message. */
   written?: number;
 }
 
@@ -28,21 +25,19 @@ type Row = [
   taken?: Version['taken'],
 ];
 
-/** Whoever asks for more versions than this will ask for many. */
+/** After so many single lookups, all rows are indexed. */
 const few = 8;
 
 /**
- * The versions of a store. Most commands need one of them or none, so they stay the bytes that the store has for them
- * until somebody asks for many.
+ * The versions of a store, parsed on demand: most commands need one or none, so they search the raw bytes of the list.
  */
 export class VersionList {
   private readonly bytes: Buffer;
   private readonly onDamage: () => never;
-  /** Those that somebody has asked for, or has put here, while all are bytes. */
+  /** Versions that were looked up or added before the list was indexed. */
   private readonly single = new Map<string, Version>();
   private rows: Map<string, string | Version> | undefined;
 
-  /** The bytes hold a row for each version. */
   constructor(bytes: Buffer, onDamage: () => never) {
     this.bytes = bytes;
     this.onDamage = onDamage;
@@ -96,7 +91,7 @@ export class VersionList {
     for (const hash of this.hashes) yield this.get(hash)!;
   }
 
-  /** The rows as the store keeps them: what hasn't changed stays the bytes that it was. */
+  /** Serializes the list. Unchanged rows are copied as bytes. */
   toParts(): (Buffer | string)[] {
     if (this.rows)
       return [Array.from(this.rows.values(), (row) => (typeof row === 'string' ? row : textOf(row))).join(',\n')];
@@ -124,7 +119,7 @@ export class VersionList {
     const rows = new Map<string, string | Version>();
     for (const line of this.bytes.length ? this.bytes.toString().split(',\n') : []) {
       const hash = line.slice(2, 66);
-      // Their names become paths.
+      // Checked because hashes become paths.
       if (!isHash(hash)) return this.onDamage();
       rows.set(hash, line);
     }
@@ -142,12 +137,11 @@ export class VersionList {
   }
 }
 
-/** Where the row of a version begins. Inside of a message, a quotation mark never follows a bracket. */
+/** The offset of a version's row. The pattern can't match inside a message, where JSON escapes the quotation mark. */
 const startOf = (bytes: Buffer, hash: string): number =>
-  // Most are asked for new versions, which stand at the end.
+  // From the end, where the newest versions are.
   hash ? bytes.lastIndexOf(`["${hash}"`) : -1;
 
-/** Where the row of a version begins and ends. */
 function placeIn(bytes: Buffer, hash: string): [start: number, end: number] | undefined {
   const start = startOf(bytes, hash);
   if (start < 0) return undefined;

@@ -68,7 +68,7 @@ interface CreateInput {
   'allow-empty-stage': boolean;
 }
 
-/** Makes what is staged the newest version. */
+/** Creates a version from what is staged. */
 export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion> {
   const store = openStore(input.workdir);
   return change(store, async (state) => {
@@ -82,8 +82,8 @@ export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion
 }
 
 /**
- * Puts a version on top of an experiment, the checked-out one if none is given. The line of work that its head follows
- * goes along, or a new one begins. Without a ground it has that of the version below.
+ * Adds a version to an experiment, by default the checked-out one. The reference that HEAD follows moves along; a
+ * detached HEAD gets a new one. Without a ground, the version inherits its parent's.
  */
 export function addVersion(
   store: Store,
@@ -97,7 +97,7 @@ export function addVersion(
   const version: Version = {
     hash: randomName(32),
     parent: parent?.hash ?? '',
-    // A clock that went back must not put a version below the one that it builds on.
+    // Versions are sorted by date: if the clock was set back, the child must still be newer than its parent.
     date: Math.max(Date.now(), (parent?.date ?? 0) + 1),
     message,
     tree,
@@ -136,7 +136,7 @@ export async function updateVersion(input: {
   return 'Changed the message.\n';
 }
 
-/** Takes versions out of the timeline. What was built on them stays, and so do the files. */
+/** Removes versions from the timeline. Their children move to the parent, and the files stay as they are. */
 export async function removeVersions({
   workdir,
   hashes,
@@ -168,7 +168,7 @@ function removeVersion(state: State, { hash, parent, taken }: Version): void {
   state.references = state.references.filter((each) => each.hash);
   if (state.head.hash === hash) state.head = { hash: above, target: state.head.target };
   if (state.head.hash) return;
-  // The first version has gone. Where others are left, the next one has to stand on them, or they would be lost.
+  // The root was removed. If other references are left, HEAD moves there: else the next version would have no parent.
   const target = primaryName(experiment);
   const left = referencesOf(state, experiment.id);
   const reference = left.find(({ name }) => name === target) ?? left[0];

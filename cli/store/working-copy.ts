@@ -21,9 +21,9 @@ import { Bit, modifiedBits, stagedModifiedBits, workingBits } from './status-bit
 import { differences, runsAlike, sameContent, TreeReader, type Item } from './tree.ts';
 
 /**
- * What happens to changes that are in no version. `safe` refuses to begin when there are any, `hard` drops them,
- * `keep-new` drops all but new files, `keep-changes` leaves every changed file as it is, and `merge` does so too but
- * refuses to begin when one of them would have to change.
+ * How a restore treats unsaved changes. `safe` fails if there are any, `hard` discards them, `keep-new` discards all
+ * but new files, `keep-changes` skips changed files, and `merge` skips them too, but fails if the restore would change
+ * one.
  */
 export type Mode = 'safe' | 'hard' | 'keep-new' | 'keep-changes' | 'merge';
 
@@ -31,26 +31,25 @@ export type Mode = 'safe' | 'hard' | 'keep-new' | 'keep-changes' | 'merge';
 export interface Plan {
   writes: [path: string, item: Item][];
   deletes: string[];
-  /** Files changed after this moment are left alone: nobody can have meant them. */
+  /** Files changed after this moment are skipped: they weren't yet changed when the plan was made. */
   since?: Moment;
-  /** Whether such files stay as changes without a word. */
+  /** Whether such files are skipped silently instead of reported. */
   goesOn?: boolean;
   access?: PlaceSetting['access'];
   supply?: PlaceSetting['supply'];
-  /** New folders for the files, when somebody has begun to fill them. */
+  /** New folders that are being filled already. */
   newFolders?: NewFolders;
   onFile?: OnFile | undefined;
 }
 
-/** What brings the folder to a version. */
 export interface Restore extends Plan {
-  /** Whether a file will be as that version has it. All others stay as they are. */
+  /** Whether a file will be as in that version afterwards. All others stay as they are. */
   isPlaced(path: string): boolean;
 }
 
 const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
 
-/** Finds out what brings the working copy to a folder of a version. Only files that are looked after take part. */
+/** Plans how to restore a tree. Untracked and ignored files are left alone. */
 export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Restore> {
   const since = await markMoment(store.folder);
   const stays = new Set<string>();
@@ -68,11 +67,12 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     goesOn: mode === 'hard' || mode === 'keep-new',
     isPlaced: (path) => returning.has(path) || (rules.covers(path) && !stays.has(path)),
   };
-  // What the version ignores would count as new after the restore, and as a change to drop with the next one.
+  // Files that the version's own ignore file names: after the restore they are ignored, so they aren't changes to
+  // discard.
   const later = new Rules([], ignoreFileIn(store, reader, tree));
   const paths = new Set(states.keys());
   for (const { path } of differences(reader, stage, tree)) paths.add(path);
-  /** Files that are about to go, and whose content the store has lost since. */
+  /** Files about to be replaced whose stored content is missing: they are stored again first. */
   const only: string[] = [];
   for (const path of paths) {
     if (!rules.covers(path)) continue;
@@ -100,7 +100,8 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   await keepFiles(store, only);
   if (mode === 'hard' && patterns && !isFirstIgnoreFile(store.root, ignoreFile))
     for (const [path, item] of reader.files(tree))
-      // What lies there has not been looked after since it was ignored, so it may have no other copy.
+      // Ignored files come back only where nothing is in their place, since an ignored file on disk may be the only
+      // copy.
       if (rules.isOnlyIgnored(path) && isFree(store.root, path)) {
         plan.writes.push([path, item]);
         returning.add(path);
@@ -108,7 +109,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   return plan;
 }
 
-/** Whether there is nothing at a path, and a file could be. */
+/** Whether nothing is at a path, and a file could be created there. */
 function isFree(root: string, path: string): boolean {
   if (statsAt(diskPath(root, path))) return false;
   for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) {
@@ -124,8 +125,8 @@ function ignoreFileIn({ folder }: Store, reader: TreeReader, tree: string): stri
 }
 
 /**
- * A moment on the clock of the disk that files changed from now on are younger than, and all others not. That clock
- * moves in steps of some milliseconds, so it takes a pause to tell them apart.
+ * Returns the present time of the file system's clock, so that later changes have a newer ctime. That clock ticks every
+ * few milliseconds: waits for the next tick.
  */
 export async function markMoment(folder: string): Promise<Moment> {
   const mark = temporaryPath(folder);
@@ -137,10 +138,7 @@ export async function markMoment(folder: string): Promise<Moment> {
   return moment;
 }
 
-/**
- * Fails when the files can't be brought to a folder of a version, even once nothing here is unsaved any more. Changes
- * nothing.
- */
+/** For previews: fails if a restore would fail for other reasons than unsaved changes. Changes nothing. */
 export async function tryRestore(store: Store, state: State, tree: string): Promise<Plan> {
   const plan = await planRestore(store, state, tree, 'hard');
   checkWay(store.root, plan);
@@ -150,7 +148,7 @@ export async function tryRestore(store: Store, state: State, tree: string): Prom
 const uncommitted = (): Failure =>
   new Failure('uncommittedChanges', 'There are uncommitted changes. Please commit or revert them before proceeding.');
 
-/** Whether a file is as an item says. One that can't be read may be anything. */
+/** Whether a file on disk equals an item. False if it can't be read. */
 export function holds(path: DiskPath, item: Item): boolean {
   const stats = statsAt(path);
   if (item.type === 'L')
@@ -164,17 +162,16 @@ export function holds(path: DiskPath, item: Item): boolean {
   }
 }
 
-/** Files that stay as they were. */
+/** Files that were not restored. */
 export interface Left {
-  /** The store has lost what they should hold. */
+  /** Their stored content is missing or damaged. */
   lost: string[];
-  /** Somebody has saved them meanwhile. */
+  /** They were changed after `Plan.since`. */
   changed: string[];
 }
 
 /**
- * Changes the files. Before the first one is touched, all that could stop it half-way has been looked at; `inTheWay` is
- * what came of that, if somebody has looked already.
+ * Changes the files. `checkWay` has first looked for everything that could stop it half-way; `inTheWay` is its result.
  */
 export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(store.root, plan)): Promise<Left> {
   const { root, folder } = store;
@@ -201,7 +198,7 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
     else facts.push([path, known]);
   });
   if (isAnyAside(folder)) putBack(folder);
-  // This takes a while, and others may wait for their turn.
+  // Writing the cache takes a while: let other callbacks run before and after.
   await nextTurn();
   learn(folder, facts);
   await nextTurn();
@@ -210,7 +207,7 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
 
 const nextTurn = (): Promise<void> => new Promise(setImmediate);
 
-/** Says which files could not be brought back, once everything else is. */
+/** Throws if some files could not be restored. */
 export function checkLeft({ lost, changed }: Left, { goesOn }: Pick<Plan, 'goesOn'>): void {
   if (changed.length && !goesOn)
     throw new Failure('refused', `${someOf(changed)} changed in the meantime, so nothing there was overwritten.`);
@@ -226,7 +223,7 @@ function someOf(paths: readonly string[]): string {
   return names.join(', ') + (paths.length > 3 ? ` and ${paths.length - 3} more` : '');
 }
 
-/** Refuses files below one of their own: that could be a link, and lead anywhere. */
+/** Refuses a plan in which a file is also the folder of another: as a symlink, it would lead out of the workspace. */
 export function checkNesting(writes: Plan['writes']): void {
   const nested = findNested(pathsOf(writes), foldedHere);
   if (nested)
@@ -234,8 +231,8 @@ export function checkNesting(writes: Plan['writes']): void {
 }
 
 /**
- * Refuses when something that has to stay is in the way of a file, or when a folder can't be written to. Answers with the
- * paths at which folders have to give way.
+ * Fails if other files are in the way of the plan, or a folder isn't writable. Returns the paths where empty folders
+ * have to be removed for a file.
  */
 export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' | 'deletes'>): string[] {
   checkNesting(writes);
@@ -243,7 +240,7 @@ export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' 
   const refuse = (reason: string): never => {
     throw new Failure('refused', `${reason} Nothing was changed.`);
   };
-  /** Whether there is a folder at a path; where there is none, one can be made. */
+  /** Whether folders exist, by path. */
   const folders = new Map([['.', true]]);
   const isThere = (path: string, wanted: string): boolean => {
     let found = folders.get(path);
@@ -273,10 +270,7 @@ export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' 
   return [...written].flatMap(([parent, paths]) => (folders.get(parent) ? paths.filter(atFolder) : []));
 }
 
-/**
- * Whether files can be put into a folder and taken out of it. One that no scan could look into may hold changes that
- * nobody has seen.
- */
+/** Whether a folder can be changed. It must be readable too, or it could have changes that the scan didn't see. */
 function isOpen(folder: DiskPath): boolean {
   try {
     accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK);
@@ -286,7 +280,7 @@ function isOpen(folder: DiskPath): boolean {
   }
 }
 
-/** The first file in a folder that is not about to go, or that can't. */
+/** The first file in a folder that the plan doesn't delete, or that can't be deleted. */
 function firstFile(root: string, folder: string, going: ReadonlySet<string>): string | undefined {
   const names = namesIn(diskPath(root, folder));
   if (names.length && !isOpen(diskPath(root, folder))) return folder;
@@ -299,7 +293,7 @@ function firstFile(root: string, folder: string, going: ReadonlySet<string>): st
   return undefined;
 }
 
-/** Empty folders give way to a file. */
+/** Removes empty folders at the path of a new file. */
 function clearPlace(root: string, path: string): void {
   const place = diskPath(root, path);
   if (!statsAt(place)?.isDirectory()) return;
@@ -307,13 +301,13 @@ function clearPlace(root: string, path: string): void {
   rmdirSync(place);
 }
 
-/** Removes a folder that holds nothing, and those above it that then hold nothing either. */
+/** Removes a folder if it is empty, then its parents. */
 function removeEmpty(root: string, path: string): void {
   for (let at = path; at !== '.'; at = dirname(at)) {
     try {
       rmdirSync(diskPath(root, at));
     } catch {
-      // It holds something else, or has gone already.
+      // Not empty, or gone already.
       return;
     }
   }

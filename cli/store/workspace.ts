@@ -12,7 +12,7 @@ import { fill } from '../fill.ts';
 import { absolute } from '../paths.ts';
 import { closeToOthers, isStore, newState, openStore, readState, storeAt, writeState } from './state.ts';
 
-/** The layout of the stores that this program makes; the client offers to migrate older ones. */
+/** The format version of new stores; the client offers to migrate older ones. */
 const storeSchema = 2;
 
 export async function createWorkspace(input: {
@@ -40,7 +40,7 @@ export async function createWorkspace(input: {
   return fill(new ProtoCmdCreateWorkspace(), { workdir: input.folder });
 }
 
-/** Node's own way to make folders with those above them gives a wrong reason when the disk can only be read. */
+/** `mkdir` with `recursive` reports a misleading error on a read-only disk. */
 function makeFolder(path: string): void {
   if (existsSync(path)) return;
   makeFolder(dirname(path));
@@ -51,7 +51,7 @@ export function describeRepo({ workdir }: { workdir: string }): ProtoRepository 
   const store = openStore(workdir);
   return fill(new ProtoRepository(), {
     commondir: store.folder,
-    // Callers compare this text with the one they gave, which may lead through links or end in a slash.
+    // Return the caller's own spelling, since callers compare it.
     workdir: store.root === absolute(workdir) ? workdir : store.root,
     info: fill(new ProtoInfo(), {
       creator: fill(new ProtoCreator(), { name: 'orvik', schema: storeSchema }),
