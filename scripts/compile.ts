@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { globSync, mkdirSync, renameSync, statSync } from 'node:fs';
+import { existsSync, globSync, mkdirSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { root } from './bundle.ts';
 import { pinnedNode } from './setup.mjs';
@@ -9,10 +9,17 @@ export const nativeFolder = 'cli/dist';
 
 const timeOf = (path: string): number => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
-/** Compiles it where there is a compiler. Without it everything works, and much of anything takes longer. */
+/** Compiles it where there is a compiler. Without one everything works, but slower, which is said once. */
 export function compileNative(): void {
   if (process.platform !== 'linux') return;
   mkdirSync(join(root, nativeFolder), { recursive: true });
+  const told = join(root, nativeFolder, 'no-compiler');
+  const hasCompiler = !spawnSync('gcc', ['--version'], { stdio: 'ignore' }).error;
+  if (!hasCompiler && !existsSync(told)) {
+    console.log('There is no gcc here, so status and sync will be slower with many files.');
+    writeFileSync(told, '');
+  }
+  if (!hasCompiler) return;
   const headers = join(dirname(pinnedNode), '../include/node');
   for (const file of globSync('cli/store/*.c', { cwd: root })) {
     const [source, target] = [join(root, file), join(root, nativeFolder, `${basename(file, '.c')}.node`)];
