@@ -56,7 +56,7 @@ export async function inTurn(work) {
   const address = isWindows ? `\\\\.\\pipe\\${socket.replace(/\W/g, '-')}` : relative('', socket);
   const waiting = new Set();
   const server = createServer((other) => waiting.add(other.on('error', () => {})));
-  for (;;) {
+  for (let told = false; ;) {
     try {
       mkdirSync(dirname(socket), { recursive: true });
       await once(server.listen(address), 'listening');
@@ -68,10 +68,12 @@ export async function inTurn(work) {
     try {
       const other = connect(address);
       await once(other, 'connect');
-      console.log('Waiting for another process that is setting this up …');
+      if (!told) console.log('Waiting for another process that is setting this up …');
+      told = true;
       await once(other.resume(), 'close');
-    } catch {
-      rmSync(socket, { force: true }); // its owner was killed
+    } catch ({ code }) {
+      if (code === 'EACCES') break; // it belongs to another user
+      if (code === 'ECONNREFUSED') rmSync(socket, { force: true }); // its owner was killed
     }
   }
   try {
@@ -123,6 +125,14 @@ function missingPackages() {
     .map(([path]) => path.replace('node_modules/', ''));
 }
 
+/** Whoever once started this as root has files of root here. */
+function ensureOwnFiles() {
+  const folders = ['node_modules', 'node_modules/.cache/orvik', 'dist', 'desktop/dist/ui', '.angular/cache'];
+  const closed = folders.map((folder) => join(root, folder)).find((folder) => !canWrite(folder));
+  if (closed)
+    fail(`Nothing can be written to ${closed}. Run "sudo chown -R $USER '${root}'" if it is yours, then try again.`);
+}
+
 function canWrite(folder) {
   if (!existsSync(folder)) return canWrite(dirname(folder));
   try {
@@ -137,6 +147,7 @@ function canWrite(folder) {
 export async function installPackages() {
   if (!nodePackage) fail(`Orvik doesn't come with Node for ${process.platform} on ${process.arch}.`);
   if (!missingPackages().length) return;
+  ensureOwnFiles();
   const home = homedir();
   if (!canWrite(process.env.npm_config_cache ?? join(home, '.npm')))
     fail(
@@ -172,6 +183,7 @@ export function buildPages({ always = false, quiet = false } = {}) {
   const stamp = 'desktop/dist/built-from';
   const sources = pageSources();
   if (!always && read(stamp) === sources && existsSync(join(root, 'desktop/dist/ui/index.html'))) return;
+  ensureOwnFiles();
   console.log('Building the pages …');
   if (existsSync(join(root, 'scripts/vendor.ts'))) run(pinnedNode, ['scripts/vendor.ts']);
   // Its own way to join what it makes leaves one large file, which takes the browser longer than a few.
