@@ -18,6 +18,5 @@ export async function openVersionViewModal(
     height: '87.5vh',
     maxHeight: '87.5vh',
     panelClass: 'rounded-dialog',
-    autoFocus: '[role="listbox"]',
   });
 }

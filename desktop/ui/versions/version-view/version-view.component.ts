@@ -1,5 +1,14 @@
 import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
-import { Component, computed, DestroyRef, ElementRef, inject, signal, viewChild } from '@angular/core';
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  DestroyRef,
+  ElementRef,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
@@ -110,6 +119,11 @@ export class VersionViewComponent {
     inject(DiskNavigationService)
       .onNavigateDir$.pipe(takeUntilDestroyed())
       .subscribe(() => this.closeVersionView());
+    // The keys mean the files as soon as there are any.
+    afterRenderEffect(() => {
+      const list = this.viewport()?.elementRef.nativeElement;
+      if (list && document.activeElement?.matches('[role="dialog"]')) list.focus({ preventScroll: true });
+    });
     const observer = new ResizeObserver(() => this.windowWidth.set(this.element.clientWidth));
     observer.observe(this.element);
     inject(DestroyRef).onDestroy(() => observer.disconnect());
