@@ -89,7 +89,7 @@ test('whoever closes the window during a restore finds the whole version at the 
   try {
     await version(program.page, 'First').getByRole('button', { name: 'Restore Version' }).click();
     await program.page.getByRole('dialog').getByRole('button', { name: 'Safe Restore' }).click();
-    while (contents().size === 1) await sleep(1);
+    while ([...contents()].join() === 'Second') await sleep(1);
     await program.page.close();
     await program.ended;
     const next = await startProgram({ folder, workspace: workdir });
