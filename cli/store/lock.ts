@@ -21,12 +21,18 @@ const reasons: Record<number, string> = {
 const requests: NodeJS.Signals[] = ['SIGTERM', 'SIGHUP', ...(isatty(1) ? [] : ['SIGINT' as const])];
 const goOn = (): void => {};
 
+/** The folders that this process has locked. */
+const held = new Set<string>();
+
+export const isHeldHere = (folder: string): boolean => held.has(folder);
+
 /**
  * Runs the work with an exclusive lock on the store. The lock is that of an empty SQLite database, which the system
  * releases when a process dies. Signals that would end this process are ignored until the work is done.
  */
 export async function withLock<T>(folder: string, work: () => T | Promise<T>): Promise<T> {
   const lock = takeLock(folder);
+  held.add(folder);
   for (const signal of requests) process.on(signal, goOn);
   try {
     if (isUnfinished(folder)) await (await import('./change-files.ts')).finishUndertaking(folder);
@@ -36,12 +42,14 @@ export async function withLock<T>(folder: string, work: () => T | Promise<T>): P
     return result;
   } finally {
     for (const signal of requests) process.off(signal, goOn);
+    held.delete(folder);
     lock.close();
   }
 }
 
 /** Takes the lock until the returned database is closed. */
 export function takeLock(folder: string): DatabaseSync {
+  if (isHeldHere(folder)) throw new Error(`This run waits for itself at ${folder}.`);
   const path = join(folder, 'lock');
   // Not imported above: it loads slowly, and most runs only read.
   const { DatabaseSync } = process.getBuiltinModule('node:sqlite');

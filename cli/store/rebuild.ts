@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { readStored } from './digest.ts';
 import { replaceFile } from './files.ts';
-import { takeLock } from './lock.ts';
+import { isHeldHere, takeLock } from './lock.ts';
 import { isHash, objectPath } from './objects.ts';
 import { newState, parseState, stateBefore, statePath, stateParts, type State, type Store } from './state.ts';
 import type { Version } from './version-list.ts';
@@ -13,7 +13,7 @@ import type { Version } from './version-list.ts';
  * damage; the next command works again.
  */
 export function rebuildState(store: Store, damaged: Buffer, isLocked: boolean): never {
-  const lock = isLocked ? undefined : takeLock(store.folder);
+  const lock = isLocked || isHeldHere(store.folder) ? undefined : takeLock(store.folder);
   try {
     const path = statePath(store);
     // Unless another process has repaired it meanwhile.
