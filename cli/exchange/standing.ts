@@ -102,7 +102,7 @@ export async function openInLine(input: Given): Promise<Work & { state: State }>
   const state = readState(work.store);
   if (standIn(work) === standOf(state)) return { ...work, state };
   return withStoreLock(work.store.folder, async () => {
-    const now = readState(work.store, true);
+    const now = readState(work.store);
     await comeInLine(work, now);
     return { ...work, state: now };
   });
@@ -118,7 +118,7 @@ export async function meetServer(input: Given): Promise<void> {
     const { store } = work;
     if (hasTracked(store, state)) return;
     await withStoreLock(store.folder, async () => {
-      const now = readState(store, true);
+      const now = readState(store);
       await supplyTracked(work, now);
       writeState(store, now);
     });

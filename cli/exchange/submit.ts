@@ -44,7 +44,7 @@ export async function submitChangelist(
   const desc = input.description ?? (change ? undefined : work.client.desc);
   const { number, head } = await withStoreLock(work.store.folder, async () => {
     finishClosing(work);
-    const state = readState(work.store, true);
+    const state = readState(work.store);
     await comeInLine(work, state);
     const files = checkedFiles(work, change, desc);
     checkSent(work, state, change, files);

@@ -166,7 +166,7 @@ export function tryOut(work: Work, taken: readonly Taken[]): void {
 export async function carryOut(work: Work, taken: readonly Taken[], since: Plan['since']): Promise<void> {
   const { server, client, store } = work;
   checkExclusive(work, taken);
-  const state = readState(store, true);
+  const state = readState(store);
   await comeInLine(work, state);
   const changes = changesOf(taken);
   await bringFiles(work, changes, { access: 'write', since, goesOn: false });

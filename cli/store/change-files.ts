@@ -82,7 +82,7 @@ export async function finishUndertaking(folder: string): Promise<void> {
 }
 
 async function goOn(store: Store, { mark, writes, deletes, since, given }: Undertaking): Promise<void> {
-  const state = readState(store, true);
+  const state = readState(store);
   // The run was killed before it saved the state, so it has changed no files yet.
   if (mark !== markOf(state)) return;
   // Checked again: somebody may have changed the folder since, or put a symlink into it.

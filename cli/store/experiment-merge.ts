@@ -73,7 +73,7 @@ const sidesOf = ({ base, ours, theirs }: Both): Record<'baseHash' | 'mainHash' |
 /** Lists the files that need a choice between Main and the experiment, and the others that have changed. */
 export async function listExperimentConflicts(input: MergeInput): Promise<{ body: object }> {
   const store = openStore(input.workdir);
-  const compare = () => compareWithMain(store, readState(store, input.unsaved), input);
+  const compare = () => compareWithMain(store, readState(store), input);
   const { sorted } = await (input.unsaved ? withLock(store.folder, compare) : compare());
   return {
     body: {

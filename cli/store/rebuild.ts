@@ -12,8 +12,8 @@ import type { Version } from './version-list.ts';
  * Rebuilds a damaged state.json from its last backup and from the files of the versions. Always throws, to report the
  * damage; the next command works again.
  */
-export function rebuildState(store: Store, damaged: Buffer, isLocked: boolean): never {
-  const lock = isLocked || isHeldHere(store.folder) ? undefined : takeLock(store.folder);
+export function rebuildState(store: Store, damaged: Buffer): never {
+  const lock = isHeldHere(store.folder) ? undefined : takeLock(store.folder);
   try {
     const path = statePath(store);
     // Unless another process has repaired it meanwhile.

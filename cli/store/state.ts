@@ -157,9 +157,9 @@ export function closeToOthers(folder: string): void {
 }
 
 /** Reads the state. If it is damaged, it is rebuilt, and the call fails to say so. */
-export function readState(store: Store, isLocked = false): State {
+export function readState(store: Store): State {
   const bytes = readFileSync(statePath(store));
-  const onDamage = (): never => rebuildState(store, bytes, isLocked);
+  const onDamage = (): never => rebuildState(store, bytes);
   return parseState(bytes, onDamage) ?? onDamage();
 }
 
@@ -207,7 +207,7 @@ function keepBefore(store: Store): void {
 
 /** Reads the state for a change. The caller holds the lock. */
 export function stateToChange(store: Store): State {
-  const state = readState(store, true);
+  const state = readState(store);
   // Only an older program leaves versions that are no bytes.
   if (state.versions.isRead) learnMessages(store, state.versions);
   return state;
