@@ -1,7 +1,7 @@
-// Keeps the rules of who may know whom, and names the import that broke one.
+// Keeps the rules of who may know whom. Names the import that broke one, and what an area shows though nobody uses it.
 import { readFileSync } from 'node:fs';
 import { glob } from 'node:fs/promises';
-import { dirname, join, relative, sep } from 'node:path';
+import { join, posix, sep } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
 
@@ -71,29 +71,41 @@ function brokenInBackEnd(here: string, there: string, from: string): string | un
   return 'shared modules must not import from the store, the server or the exchange';
 }
 
-export async function brokenImports(folder: string): Promise<string[]> {
+/** The names in the braces of an import or export. */
+const namesIn = (list: string): string[] =>
+  list.split(',').flatMap((each) => each.replace(/\btype\s/, '').match(/\w+/)?.[0] ?? []);
+
+export async function brokenRules(folder: string): Promise<string[]> {
   const found: string[] = [];
-  for await (const file of glob('{desktop,cli,td}/**/*.ts', {
+  const shown: [door: string, name: string][] = [];
+  const used = new Set<string>();
+  for await (const file of glob('{desktop,cli,td,test}/**/*.ts', {
     cwd: folder,
     exclude: (name) => /node_modules|dist/.test(name),
   })) {
     const path = file.split(sep).join('/');
     const text = readFileSync(join(folder, file), 'utf8');
-    for (const [, target] of text.matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)) {
-      const to = relative(folder, join(folder, dirname(file), target!))
-        .split(sep)
-        .join('/');
+    const isDoor = /^desktop\/ui\/.*\/index\.ts$/.test(path);
+    for (const [, list, target] of text.matchAll(/(?:\{([^{}]*)\}\s*from|from|import)\s*\(?\s*'(\.[^']+)'/g)) {
+      const to = posix.join(posix.dirname(path), target!);
       const rule = brokenRule(path, to);
       if (rule) found.push(`${path}: imports ${to}, but ${rule}.`);
+      const isOutside = !path.startsWith(`${posix.dirname(to)}/`);
+      for (const name of namesIn(list ?? '')) {
+        if (isDoor) shown.push([path, name]);
+        if (isOutside) used.add(`${to} ${name}`);
+      }
     }
     if (path.startsWith('desktop/ui/') && !/\.(spec|test)\.ts$|\/testing\//.test(path) && /from 'node:/.test(text))
       found.push(`${path}: imports a Node module, but pages reach the system only through the host bridge.`);
   }
+  for (const [door, name] of shown)
+    if (!used.has(`${door} ${name}`)) found.push(`${door}: shows ${name}, which nobody outside uses.`);
   return found.sort();
 }
 
 if (import.meta.main) {
-  const found = await brokenImports(root);
+  const found = await brokenRules(root);
   for (const line of found) console.error(line);
   process.exitCode = found.length ? 1 : 0;
 }

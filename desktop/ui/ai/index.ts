@@ -1,5 +1,5 @@
-export * from './chat/chat-enabled.ts';
-export * from './chat/chat-panel-state.service.ts';
-export * from './chat/chat-place.component.ts';
-export * from './chat/recent-workspaces.ts';
-export * from './provide-ai.ts';
+export { injectChatEnabled } from './chat/chat-enabled.ts';
+export { ChatPanelStateService } from './chat/chat-panel-state.service.ts';
+export { ChatPlaceComponent } from './chat/chat-place.component.ts';
+export { RecentWorkspaces } from './chat/recent-workspaces.ts';
+export { provideAi } from './provide-ai.ts';

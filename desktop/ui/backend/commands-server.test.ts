@@ -1,6 +1,8 @@
 import { after, before, describe, test } from 'node:test';
 import { assertTaken } from '../../../cli/testing.ts';
 import { CannedBackEnd, emptyMessage, type Calls } from '../testing/canned-back-end.ts';
+import { cmdDelete, cmdPrint } from './commands-files.ts';
+import { cmdReconcileAttributes } from './commands-sync.ts';
 import * as backend from './index.ts';
 
 const W = { workdir: '/w' };
@@ -172,10 +174,7 @@ const calls: Calls = [
     () => backend.cmdCheckout({ ...W, files: ['a'], changelist: '7' }),
     'checkout a --workdir /w --format proto --changelist 7',
   ],
-  [
-    () => backend.cmdDelete({ ...W, files: ['a'], changelist: '7' }),
-    'delete a --workdir /w --format proto --changelist 7',
-  ],
+  [() => cmdDelete({ ...W, files: ['a'], changelist: '7' }), 'delete a --workdir /w --format proto --changelist 7'],
   [() => backend.cmdRevertFiles({ ...W, files: ['a'] }), 'revert a --workdir /w --format proto --keep-changes'],
   [() => backend.cmdRevertFiles({ ...W, files: ['a'], discardChanges: true }), 'revert a --workdir /w --format proto'],
   [() => backend.cmdCreateLock({ ...W, files: ['a'] }), 'create lock a --format proto --workdir /w'],
@@ -208,11 +207,11 @@ const calls: Calls = [
     `list xqdirs * --workdir /w --format proto ${CONN}`,
   ],
   [
-    () => backend.cmdPrint({ ...W, depotFile: '//d/a', temp: true, outputPath: '/o', rev: '#1' }),
+    () => cmdPrint({ ...W, depotFile: '//d/a', temp: true, outputPath: '/o', rev: '#1' }),
     'print //d/a --workdir /w --format proto --temp --rev #1',
   ],
   [
-    () => backend.cmdPrint({ ...W, depotFile: '//d/a', outputPath: '/o' }),
+    () => cmdPrint({ ...W, depotFile: '//d/a', outputPath: '/o' }),
     'print //d/a --workdir /w --format proto --output /o',
   ],
   [
@@ -235,7 +234,7 @@ const calls: Calls = [
     () => backend.cmdReconcileVersion('/w', { target: '', changelist: '7', ...connection }),
     `reconcile version '' --format proto --workdir /w --changelist 7 ${CONN}`,
   ],
-  [() => backend.cmdReconcileAttributes('/w', connection), `reconcile attributes --format proto --workdir /w ${CONN}`],
+  [() => cmdReconcileAttributes('/w', connection), `reconcile attributes --format proto --workdir /w ${CONN}`],
   [
     () => backend.cmdPreviewSyncChangelist({ ...W, maxFiles: -1 }),
     'sync changelist --preview --format proto --workdir /w',

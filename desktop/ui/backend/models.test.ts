@@ -13,6 +13,7 @@ import {
 } from '../schema/index.ts';
 import { nodeLauncher } from '../testing/node-launcher.ts';
 import * as backend from './index.ts';
+import { mapVersionComparison } from './version-models.ts';
 
 const { StatusFlag } = backend;
 
@@ -70,7 +71,7 @@ describe('version models', () => {
     const comparison = new ProtoVersionItemComparison();
     comparison.setRenamedList([pair('a', 'b'), pair('c'), pair(undefined, 'd')]);
     comparison.setRemovedList([item('e')]);
-    const { renamed, removed, added } = backend.mapVersionComparison(comparison, '/w', '/c');
+    const { renamed, removed, added } = mapVersionComparison(comparison, '/w', '/c');
     assert.deepEqual(
       renamed.map(({ from, to }) => [from.path, to.path]),
       [['a', 'b']],

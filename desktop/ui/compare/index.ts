@@ -1,9 +1,9 @@
-export * from './conflicts/open-conflicts-modal.ts';
-export * from './conflicts/open-local-conflicts-modal.ts';
-export * from './conflicts/server-conflicts.ts';
-export * from './diff/content-tests.ts';
-export * from './diff/diff-flow.service.ts';
-export * from './diff/diff-state.ts';
-export * from './preview/file-preview-flow.ts';
-export * from './preview/load-file-preview.ts';
-export * from './provide-compare.ts';
+export { openConflictsModal } from './conflicts/open-conflicts-modal.ts';
+export { openLocalConflictsModal } from './conflicts/open-local-conflicts-modal.ts';
+export { ServerConflicts } from './conflicts/server-conflicts.ts';
+export { isStreamFileType } from './diff/content-tests.ts';
+export { DiffUIFlowService } from './diff/diff-flow.service.ts';
+export { ViewerResult } from './diff/diff-state.ts';
+export { FilePreviewFlow } from './preview/file-preview-flow.ts';
+export { loadFilePreview } from './preview/load-file-preview.ts';
+export { provideCompare } from './provide-compare.ts';

@@ -1,5 +1,4 @@
-export * from './create-workspace-model.ts';
-export * from './create-workspace-state.ts';
-export * from './create-workspace-ui-flow.service.ts';
-export * from './provide-create-workspace.ts';
-export * from './store-creation.ts';
+export { CreateWorkspaceMode } from './create-workspace-model.ts';
+export { CreateWorkspaceUIFlowService } from './create-workspace-ui-flow.service.ts';
+export { provideCreateWorkspace } from './provide-create-workspace.ts';
+export { StoreCreation } from './store-creation.ts';

@@ -1,23 +1,35 @@
-export * from './changelist-vocabulary.ts';
-export * from './changelists.service.ts';
-export * from './claim-refresh.ts';
-export * from './conflicts.service.ts';
-export * from './exchanges.service.ts';
-export * from './files.service.ts';
-export * from './locks.service.ts';
-export * from './opened.service.ts';
-export * from './provide-server-data.ts';
-export * from './ravelint-changes-state.service.ts';
-export * from './reconcile.service.ts';
-export * from './server-cache.ts';
-export * from './server-data-report.ts';
-export * from './server-file-data.ts';
-export * from './shelving.service.ts';
-export * from './stream-paths.ts';
-export * from './streams.service.ts';
-export * from './submit.service.ts';
-export * from './sync-perf.ts';
-export * from './sync-preview.ts';
-export * from './sync.service.ts';
-export * from './xq-fetchables.service.ts';
-export * from './xq-files-state.ts';
+export {
+  buildChangelistDeleteGate,
+  CHANGELIST_DETAIL_KEY,
+  CHANGELIST_RESULT_DETAIL_KEY,
+  ChangelistResult,
+  collectChangelistDeleteFacts,
+  DEFAULT_CHANGELIST,
+  MOVED_COUNT_DETAIL_KEY,
+} from './changelist-vocabulary.ts';
+export { ChangelistsService } from './changelists.service.ts';
+export { ClaimRefresh } from './claim-refresh.ts';
+export { ConflictsService } from './conflicts.service.ts';
+export { ExchangesService } from './exchanges.service.ts';
+export { FilesService } from './files.service.ts';
+export { XQLocksService } from './locks.service.ts';
+export { XQOpenedService } from './opened.service.ts';
+export { provideServerData } from './provide-server-data.ts';
+export { RavelintChangesStateService } from './ravelint-changes-state.service.ts';
+export { ReconcileService } from './reconcile.service.ts';
+export { buildServerDataReport, findUnknownPaths } from './server-data-report.ts';
+export { ShelvingService, type UnshelveWishes } from './shelving.service.ts';
+export { childSpecsOf, findStreamSpec, isNoStream, streamShortName } from './stream-paths.ts';
+export { type StreamListing, type StreamPaths, type StreamStatuses, XQStreamService } from './streams.service.ts';
+export { isSubmitConflict, XQSubmitService } from './submit.service.ts';
+export { timeSync } from './sync-perf.ts';
+export { describeObstacle, SyncPreview } from './sync-preview.ts';
+export {
+  describePatterns,
+  MAX_BROWSED_THUMBNAIL_FILES,
+  type SyncChangelistOptions,
+  type SyncFilesOptions,
+  XQSyncService,
+} from './sync.service.ts';
+export { XQFetchablesService } from './xq-fetchables.service.ts';
+export { XQFilesStateContributor } from './xq-files-state.ts';

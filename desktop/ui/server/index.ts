@@ -1,12 +1,3 @@
-export * from './changelists/index.ts';
-export * from './files/index.ts';
-export * from './provide-server.ts';
-export * from './reconcile/index.ts';
-export * from './review/index.ts';
-export * from './shelves/index.ts';
-export * from './skipped/index.ts';
-export * from './streams/index.ts';
-export * from './submit/index.ts';
-export * from './submitted/index.ts';
-export * from './sync/index.ts';
-export * from './xq-env.service.ts';
+export { FileOpenUIFlowService, type FileToOpen } from './files/index.ts';
+export { provideServer } from './provide-server.ts';
+export { XQEnvService } from './xq-env.service.ts';

@@ -1,5 +1,3 @@
-export * from './analytics-client.ts';
-export * from './crash-report-client.ts';
-export * from './provide-telemetry.ts';
-export * from './telemetry-events.ts';
-export * from './telemetry.service.ts';
+export { CrashReportClient } from './crash-report-client.ts';
+export { provideTelemetry } from './provide-telemetry.ts';
+export { TelemetryService } from './telemetry.service.ts';

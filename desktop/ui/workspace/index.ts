@@ -1,2 +1,1 @@
-export * from './file-watcher.service.ts';
-export * from './load-project-view.ts';
+export { loadProjectView } from './load-project-view.ts';

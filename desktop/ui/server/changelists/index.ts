@@ -1,5 +1,5 @@
-export * from './changelist-file.component.ts';
-export * from './changelist-file.ts';
-export * from './copy-entry.ts';
-export * from './pending-file-menu.ts';
-export * from './provide-changelists.ts';
+export { ChangelistFileComponent } from './changelist-file.component.ts';
+export { type ChangelistFile, toChangelistFile } from './changelist-file.ts';
+export { copyEntry } from './copy-entry.ts';
+export { PendingFileMenu } from './pending-file-menu.ts';
+export { provideChangelists } from './provide-changelists.ts';

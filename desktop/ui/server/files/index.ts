@@ -1,4 +1,3 @@
-export * from './claim-flows.ts';
-export * from './file-open-ui-flow.service.ts';
-export * from './menu-targets.ts';
-export * from './provide-files.ts';
+export { FileOpenUIFlowService, type FileToOpen } from './file-open-ui-flow.service.ts';
+export { serverMenuFacts, toOpPaths } from './menu-targets.ts';
+export { provideFiles } from './provide-files.ts';

@@ -1,1 +1,1 @@
-export * from './provide-reconcile.ts';
+export { provideReconcile } from './provide-reconcile.ts';

@@ -1,3 +1,3 @@
-export * from './code-review-flow.service.ts';
-export * from './code-review.service.ts';
-export * from './review-pill.component.ts';
+export { CodeReviewUIFlowService } from './code-review-flow.service.ts';
+export { CodeReviewService } from './code-review.service.ts';
+export { ReviewPillComponent } from './review-pill.component.ts';

@@ -1,2 +1,2 @@
-export * from './provide-shelves.ts';
-export * from './shelving-flow.service.ts';
+export { provideShelves } from './provide-shelves.ts';
+export { ShelvingUIFlowService } from './shelving-flow.service.ts';

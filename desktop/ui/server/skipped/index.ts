@@ -1,3 +1,3 @@
-export * from './file-op.ts';
-export * from './open-skipped-items-modal.ts';
-export * from './skipped-items.ts';
+export { FileOp } from './file-op.ts';
+export { openSkippedItemsModal } from './open-skipped-items-modal.ts';
+export { classifySkippedItems, describeSkipped, Resolvability, type SkippedItem } from './skipped-items.ts';

@@ -1,1 +1,1 @@
-export * from './provide-streams.ts';
+export { provideStreams } from './provide-streams.ts';

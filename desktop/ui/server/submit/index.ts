@@ -1,1 +1,1 @@
-export * from './provide-submit.ts';
+export { provideSubmit } from './provide-submit.ts';

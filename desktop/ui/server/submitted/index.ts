@@ -1,1 +1,1 @@
-export * from './provide-submitted.ts';
+export { provideSubmitted } from './provide-submitted.ts';

@@ -1,3 +1,2 @@
-export * from './provide-sync.ts';
-export * from './sync-flow.service.ts';
-export * from './sync-runner.ts';
+export { provideSync } from './provide-sync.ts';
+export { SyncRunner } from './sync-runner.ts';

@@ -1,1 +1,0 @@
-export * from './workspaces.service.ts';
