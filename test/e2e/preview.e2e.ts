@@ -88,11 +88,12 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await window.keyboard.press('Space');
     await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
     await until(() => middleOf(preview.locator('picture-view')), '100');
-    const drawn = await preview.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
-      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
-      return data.some((value) => value > 0);
-    });
-    assert.ok(drawn, 'the histogram');
+    const hasHistogram = (): Promise<boolean> =>
+      preview.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
+        const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+        return data.some((value) => value > 0);
+      });
+    await until(hasHistogram, true);
     for (const key of ['Space', 'End']) await window.keyboard.press(key);
     assert.equal(await scrolled(), place, 'keys no longer mean the files behind the preview');
     write('red.png', await picture('#0e0', 30));

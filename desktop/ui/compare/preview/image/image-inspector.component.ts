@@ -12,7 +12,7 @@ import {
 import { PreviewFactsComponent } from '../preview-facts.component.ts';
 import { BackgroundChoiceComponent } from './background-choice.component.ts';
 import { type ImageDisplay, type ImageSlider, imageSliders } from './image-display.ts';
-import { clearHistogram, countPicture, drawHistogram } from './image-histogram.ts';
+import { clearHistogram, countPicture, drawHistogram, takeSample } from './image-histogram.ts';
 import { imageFactRows, type ImageInfo } from './image-info.ts';
 import type { ShownPicture } from './picture-view.component.ts';
 
@@ -34,13 +34,21 @@ export class ImageInspectorComponent {
 
   protected readonly sliders = imageSliders;
   protected readonly rows = computed(() => imageFactRows(this.imageInfo()!));
+  private readonly hasFacts = computed(() => this.imageInfo() !== null);
   private readonly histogram = viewChild.required<ElementRef<HTMLCanvasElement>>('histogram');
+  private sample: CanvasImageSource | undefined;
   private calculateDelay: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     effect(() => {
-      if (this.picture() && this.imageInfo()) untracked(() => this.calculateHistogram());
-      else clearHistogram(this.histogram().nativeElement);
+      const picture = this.picture();
+      this.sample = undefined;
+      if (!picture || !this.hasFacts()) return clearHistogram(this.histogram().nativeElement);
+      void takeSample(picture.element).then((sample) => {
+        if (picture !== this.picture()) return;
+        this.sample = sample;
+        this.calculateHistogram();
+      });
     });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.calculateDelay));
   }
@@ -64,8 +72,7 @@ export class ImageInspectorComponent {
   }
 
   private calculateHistogram(): void {
-    const picture = this.picture()?.element;
-    const counts = picture?.naturalWidth ? countPicture(picture, this.display().filter()) : undefined;
+    const counts = this.sample && countPicture(this.sample, this.display().filter());
     if (counts) drawHistogram(this.histogram().nativeElement, counts);
   }
 }

@@ -35,6 +35,7 @@ const failed: ViewerNews = {
     <!-- A picture that was saved anew takes the place of the last one without a gap. -->
     @for (picture of source() ? [source()!] : []; track picture.isDrawn) {
       <img
+        decoding="async"
         [attr.crossorigin]="picture.isDrawn ? 'anonymous' : null"
         [src]="picture.url"
         [alt]="alt()"
