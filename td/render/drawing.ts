@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { open, shrink, type Picture } from './picture.ts';
 
-const rootTag = /<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/;
+const rootTag = /^<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/;
 const sizeAttributes = /\s(?:width|height)\s*=\s*(?:"[^"]*"|'[^']*')/g;
 
 /** Pixels for each unit of length. */
@@ -35,6 +35,7 @@ function pixelsOf(length: string): number | undefined {
 /** How large a drawing wants to be, and whether that is also how far its own coordinates reach. */
 async function sizeOf(root: string, drawing: Uint8Array): Promise<{ width: number; height: number; hasBox: boolean }> {
   const [, , boxWidth, boxHeight] = attribute(root, 'viewBox')
+    .trim()
     .split(/[\s,]+/)
     .map(Number);
   const [width, height] = ['width', 'height'].map((name) => pixelsOf(attribute(root, name)));
@@ -56,7 +57,7 @@ async function sizeOf(root: string, drawing: Uint8Array): Promise<{ width: numbe
 export async function draw(path: string, edge: number): Promise<Picture> {
   const bytes = await readFile(path);
   const text = bytes.toString('latin1');
-  const [root] = rootTag.exec(text) ?? [];
+  const [root] = rootTag.exec(text.slice(text.indexOf('<svg'))) ?? [];
   if (!root) return await shrink(open(bytes), edge);
   const { width, height, hasBox } = await sizeOf(root, bytes);
   const scale = (Math.min(edge, LONGEST_EDGE) * PLAIN_DENSITY) / DENSITY / Math.max(width, height);

@@ -1,14 +1,4 @@
-import {
-  Component,
-  computed,
-  DestroyRef,
-  effect,
-  type ElementRef,
-  inject,
-  input,
-  untracked,
-  viewChild,
-} from '@angular/core';
+import { Component, computed, DestroyRef, effect, type ElementRef, inject, input, viewChild } from '@angular/core';
 import { PreviewFactsComponent } from '../preview-facts.component.ts';
 import { BackgroundChoiceComponent } from './background-choice.component.ts';
 import { type ImageDisplay, type ImageSlider, imageSliders } from './image-display.ts';

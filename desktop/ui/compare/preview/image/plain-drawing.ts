@@ -33,10 +33,11 @@ export interface PictureSize {
 
 /** The size that a drawing wants, in pixels. */
 export async function sizeOfDrawing(text: string): Promise<PictureSize | undefined> {
-  const [root] = /<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/.exec(text) ?? [];
+  const [root] = /^<svg\b(?:"[^"]*"|'[^']*'|[^>"'])*>/.exec(text.slice(text.indexOf('<svg'))) ?? [];
   if (!root) return undefined;
   const measures = root.match(/\s(?:width|height)\s*=\s*(?:"[^"]*"|'[^']*')/g) ?? [];
-  const [box, width, height] = /\sviewBox\s*=\s*["'][^\s,]+[\s,]+[^\s,]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(root) ?? [];
+  const [box, width, height] =
+    /\sviewBox\s*=\s*["']\s*[^\s,]+[\s,]+[^\s,]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(root) ?? [];
   // Without a size a pixel is one step of its own coordinates.
   if (box && !measures.length) return { width: Math.round(Number(width)), height: Math.round(Number(height)) };
   // The window knows all units. It measures the outermost element alone, with nothing in it.
