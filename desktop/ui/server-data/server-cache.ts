@@ -16,6 +16,7 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
   private readonly options: ServerCacheOptions<T>;
   private readonly known = new Map<string, WorkdirValue<T>>();
   private readonly latestRequest = new Map<string, number>();
+  private readonly beginning = new Map<string, Promise<boolean>>();
   private readonly started = new Subject<WorkdirValue<null>>();
   private readonly loaded = new Subject<WorkdirValue<T>>();
 
@@ -42,12 +43,28 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
    */
   request(workdir: string, ...wishes: Wishes): Promise<boolean> {
     const ask = (): Promise<T> => this.query(workdir, ...wishes);
-    return this.fetch(workdir, () => this.serverCalls.run(workdir, ask));
+    return this.once(JSON.stringify([workdir, wishes]), () =>
+      this.fetch(workdir, () => this.serverCalls.run(workdir, ask)),
+    );
   }
 
   /** The same for what nobody has asked for: a lost session only shows, and no dialog asks for the password. */
   requestQuietly(workdir: string, ...wishes: Wishes): Promise<boolean> {
-    return this.fetch(workdir, () => this.query(workdir, ...wishes));
+    return this.once(JSON.stringify([workdir, wishes, 'quietly']), () =>
+      this.fetch(workdir, () => this.query(workdir, ...wishes)),
+    );
+  }
+
+  /** Joins what is asked for in the same moment, as by every part of a screen when its connection comes up. */
+  private once(what: string, fetch: () => Promise<boolean>): Promise<boolean> {
+    const same = this.beginning.get(what);
+    if (same) return same;
+    const begun = new Promise((begin) => setTimeout(begin)).then(() => {
+      this.beginning.delete(what);
+      return fetch();
+    });
+    this.beginning.set(what, begun);
+    return begun;
   }
 
   private async fetch(workdir: string, ask: () => Promise<T>): Promise<boolean> {

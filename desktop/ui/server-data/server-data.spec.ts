@@ -110,18 +110,20 @@ it.each([
   expect(backEnd.asked).toEqual([`list xqdirs ${pattern || '.'} --workdir /art --format proto`]);
 });
 
-it('drops exchanges that come after newer ones', async () => {
+it('asks once for what several parts want in the same moment, and drops exchanges that come after newer ones', async () => {
   const exchanges = TestBed.inject(ExchangesService);
   const heard: unknown[] = [];
   exchanges.onLoadExchanges$.subscribe((value) => heard.push(value));
   const calls = [exchanges.loadExchanges(W), exchanges.loadExchanges(W)];
-  const [first, second] = [await backEnd.next(), await backEnd.next()];
+  const first = await backEnd.next();
+  calls[1] = exchanges.loadExchanges(W);
+  const second = await backEnd.next();
   second.answer(new ProtoCmdListExchanges());
   await calls[1];
   const newest = exchanges.getExchanges(W);
   first.answer(new ProtoCmdListExchanges());
   await calls[0];
-  expect([heard, exchanges.getExchanges(W) === newest]).toEqual([[newest], true]);
+  expect([heard, exchanges.getExchanges(W) === newest, backEnd.asked.length]).toEqual([[newest], true, 2]);
 });
 
 it('names the character set of the server where a client is made, not where clients are listed', async () => {
