@@ -1,4 +1,5 @@
 import { command, connection } from '../grammar.ts';
+import { believing } from './standing.ts';
 
 const files = () => import('../server/replies/files.ts');
 
@@ -22,7 +23,7 @@ export const fileCommands = [
       raw: { help: "Shows the server's answer unchanged." },
       ...connection,
     },
-    run: async (input) => (await files()).describeFiles(input),
+    run: believing(async (input) => (await files()).describeFiles(input)),
   }),
   command({
     words: 'list xqdirs',
@@ -48,14 +49,14 @@ export const fileCommands = [
     help: 'Opens files for edit or for add. DIR/... means everything in a folder.',
     names: { files: 'some' },
     options: { changelist },
-    run: async (input) => (await import('../exchange/checkout.ts')).checkOut(input),
+    run: believing(async (input) => (await import('../exchange/checkout.ts')).checkOut(input)),
   }),
   command({
     words: 'delete',
     help: 'Opens files for delete and removes them from disk.',
     names: { files: 'some' },
     options: { changelist },
-    run: async (input) => (await import('../exchange/revert.ts')).deleteFiles(input),
+    run: believing(async (input) => (await import('../exchange/revert.ts')).deleteFiles(input)),
   }),
   command({
     words: 'revert',
@@ -66,10 +67,11 @@ export const fileCommands = [
       'stream-spec': { help: 'Discards the changes to the stream itself that a merge has left.' },
       changelist: { value: 'CHANGELIST', help: 'The changelist that holds them.' },
     },
-    run: async (input) =>
+    run: believing(async (input) =>
       input['stream-spec']
         ? (await import('../server/replies/streams.ts')).revertStream(input)
         : (await import('../exchange/revert.ts')).revertFiles(input),
+    ),
   }),
   command({
     words: 'create lock',

@@ -23,3 +23,11 @@ export const placing =
       await meetServer(input);
     }
   };
+
+/** Wraps a command that believes the server about which revisions lie in the folder. */
+export const believing =
+  <I extends Given, A extends unknown[], R>(run: (input: I, ...others: A) => Promise<R>) =>
+  async (input: I, ...others: A): Promise<R> => {
+    await (await import('../exchange/standing.ts')).tellServer(input);
+    return run(input, ...others);
+  };

@@ -1,4 +1,5 @@
 import { command, connection } from '../grammar.ts';
+import { believing } from './standing.ts';
 
 const previews = () => import('../server/replies/previews.ts');
 const reconcile = () => import('../exchange/reconcile.ts');
@@ -21,8 +22,9 @@ export const syncCommands = [
       'limit-files': limitFiles,
     },
     streams: true,
-    run: async (input, report) =>
+    run: believing(async (input, report) =>
       input.preview ? (await sync()).previewTo(input) : (await sync()).syncTo(input, report),
+    ),
   }),
   command({
     words: 'sync files',
@@ -37,8 +39,9 @@ export const syncCommands = [
       ...connection,
     },
     streams: true,
-    run: async (input, report) =>
+    run: believing(async (input, report) =>
       input.preview ? (await previews()).previewSyncOf(input) : (await sync()).syncFiles(input, report),
+    ),
   }),
   command({
     words: 'sync thumb',

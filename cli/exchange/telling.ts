@@ -24,7 +24,7 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   const { reader } = trees;
   const given = state.given!;
   const head = state.versions.get(state.head.hash);
-  const moved = new Set(pathsBetween(reader, lastTold(work, trees, told), given));
+  const moved = movedSince(work, trees, told, given);
   const own = pathsBetween(reader, groundOf(state, head), head?.tree ?? '');
   const files: { local: string; path: string; rev: number }[] = [];
   const edits: Edit[] = [];
@@ -64,15 +64,15 @@ export async function tell(work: Work, state: State, told: string | undefined): 
 const pathsBetween = (reader: TreeReader, from: string, to: string): string[] =>
   Array.from(differences(reader, from, to), ({ path }) => path);
 
-/** The tree that the server was told of last. If it has been pruned, it is rebuilt from the server's list. */
-function lastTold(work: Work, trees: Trees, told: string | undefined): string {
+/** The files that differ from what the server was told last. If that tree has been pruned, its own list tells. */
+function movedSince(work: Work, trees: Trees, told: string | undefined, given: string): ReadonlySet<string> {
   try {
-    if (told) trees.reader.items(told);
-    if (told !== undefined) return told;
+    if (told !== undefined) return new Set(pathsBetween(trees.reader, told, given));
   } catch (error) {
     if (!(error instanceof Failure)) throw error;
   }
-  return trees.edit('', allGiven(work, hadBelow(work.server, work.client.name, work.scope).values()));
+  const listed = trees.edit('', allGiven(work, hadBelow(work.server, work.client.name, work.scope).values()));
+  return new Set(pathsBetween(trees.reader, listed, given));
 }
 
 /** Removes files from the ground of all versions that came from another server: here they count as new. */

@@ -70,8 +70,9 @@ function neededContents(store: Store, state: State): Set<string> {
   };
   for (const { tree, taken = {} } of state.versions) for (const top of [tree, ...Object.values(taken)]) add(top);
   add(state.stage ?? '');
-  for (const [, { hash }] of readUndertaking(store.folder)?.writes ?? []) needed.add(hash);
-  add(state.given ?? '');
+  const undertaking = readUndertaking(store.folder);
+  for (const [, { hash }] of undertaking?.writes ?? []) needed.add(hash);
+  for (const given of [undertaking?.given, state.given]) add(given ?? '');
   return needed;
 }
 

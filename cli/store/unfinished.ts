@@ -44,7 +44,8 @@ export function readUndertaking(folder: string): Undertaking | undefined {
   try {
     const undertaking = JSON.parse(readIfThere(notePath(folder))) as Undertaking;
     const isWhole = undertaking.writes.every(([path, { type, hash }]) => isOurs(path) && type !== 'D' && isHash(hash));
-    return isWhole && undertaking.deletes.every(isOurs) ? undertaking : undefined;
+    const isTree = !undertaking.given || isHash(undertaking.given);
+    return isWhole && isTree && undertaking.deletes.every(isOurs) ? undertaking : undefined;
   } catch {
     return undefined;
   }

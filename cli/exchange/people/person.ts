@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { digestOf } from '../../store/digest.ts';
 import { Bit } from '../../store/status-bits.ts';
@@ -51,13 +51,15 @@ export class Person {
   }
 
   at = (path: string): string => join(this.root, path);
-  exists = (path: string): boolean => existsSync(this.at(path));
+  exists = (path: string): boolean => !!statSync(this.at(path), { throwIfNoEntry: false })?.isFile();
   read = (path: string): string => readFileSync(this.at(path), 'utf8');
   hashesOf = (paths: readonly string[]): string[] => paths.filter(this.exists).map((path) => digestOf(this.read(path)));
 
   write(path: string, content: string): void {
     mkdirSync(dirname(this.at(path)), { recursive: true });
     if (this.exists(path)) chmodSync(this.at(path), 0o644);
+    // Nobody can save a file over a folder.
+    else if (existsSync(this.at(path))) return;
     writeFileSync(this.at(path), content);
     this.touched.add(path);
   }

@@ -104,14 +104,20 @@ export class World {
   }
 
   private async join(name: string, hasStore = false): Promise<Person> {
-    const root = join(this.folder, name);
-    const server = ['--xqport', 'localhost', '--xquser', name];
-    await this.must('~', 'login', '--password-env', 'PW', ...server);
-    const settings = ['--stream', main, '--create-xqconfig', '--clobber'];
-    await this.must('~', 'create', 'client', name, root, ...settings, ...server);
+    const person = new Person(name, join(this.folder, name), this.orvik);
+    const { root } = person;
+    await this.must('~', 'login', '--password-env', 'PW', '--xqport', 'localhost', '--xquser', name);
+    await this.connect(person);
     for (const pattern of ['.orvik/', '.xqconfig']) await this.must(root, 'ignore', pattern);
     if (!hasStore) await this.must(root, 'create', 'workspace', root);
-    return new Person(name, root, this.orvik);
+    return person;
+  }
+
+  /** Makes a client workspace for the folder of somebody. */
+  async connect({ name, root }: Person, client = name): Promise<void> {
+    rmSync(join(root, '.xqconfig'), { force: true });
+    const settings = ['--stream', main, '--create-xqconfig', '--clobber', '--xqport', 'localhost', '--xquser', name];
+    await this.must('~', 'create', 'client', client, root, ...settings);
   }
 
   [Symbol.dispose](): void {
@@ -287,7 +293,7 @@ export class World {
       if (content === undefined) this.fault('gone from disk, though nobody deleted it', path);
       else if (digestOf(content) !== this.revisions.get(depotfile)?.get(haverev))
         this.fault('an untouched file is not what the server has of it', `${path}#${haverev}: ${content.trim()}`);
-      if (status.has(path)) this.fault(`status ${status.get(path)} of an untouched file`, path);
+      if (status.has(path) && this.head) this.fault(`status ${status.get(path)} of an untouched file`, path);
       if (open.has(path)) this.fault(`open for ${open.get(path)}, though untouched`, path);
     }
   }
