@@ -28,6 +28,6 @@ export const placing =
 export const believing =
   <I extends Given, A extends unknown[], R>(run: (input: I, ...others: A) => Promise<R>) =>
   async (input: I, ...others: A): Promise<R> => {
-    await (await import('../exchange/standing.ts')).tellServer(input);
+    await (await import('../exchange/stand.ts')).tellServer(input);
     return run(input, ...others);
   };
