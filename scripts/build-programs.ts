@@ -1,5 +1,5 @@
-// Puts the host and the back end into bundles. Their start commands take these while they are fresh: each start begins
-// by looking whether a source has changed since.
+// Bundles the host and the back end. Each start compares the mtimes of all sources, and runs from source if one has
+// changed.
 import { createHash } from 'node:crypto';
 import {
   existsSync,
@@ -16,7 +16,7 @@ import { join } from 'node:path';
 import { bundle, programs, root, type Program } from './bundle.ts';
 import { compileNative } from './compile.ts';
 
-/** What a bundle comes from besides its sources. */
+/** A change of these also makes a bundle outdated. */
 const builders = globSync('scripts/bundle*.ts', { cwd: root });
 
 type Stamp = [path: string, time: number | undefined];
@@ -29,7 +29,7 @@ function isFresh(folder: string): boolean {
   return (JSON.parse(readFileSync(stamps, 'utf8')) as Stamp[]).every(([path, time]) => timeOf(path) === time);
 }
 
-/** Chooses between a bundle and the sources. */
+/** The script that chooses between a bundle and the sources. */
 const startFile = ({ main, format }: Program, name: string, stamps: Stamp[]): string => `
 const { statSync } = require('node:fs');
 const root = '../../../../';
@@ -43,7 +43,7 @@ async function update(cacheName: string, program: Program): Promise<void> {
   const { files, sources } = await bundle(program, { toRoot: '../../../../../', packages: ['trash'] });
   const stamps = [...sources, 'package-lock.json', ...builders].map((path): Stamp => [path, timeOf(path)]);
 
-  // Runs may be under way: each build has a folder of its own, which stays for a day after the last build like it.
+  // Running programs may still load files of an older build: each has a folder of its own, which is kept for a day.
   const hash = createHash('sha256');
   for (const { contents } of files) hash.update(contents);
   const name = hash.digest('hex').slice(0, 16);

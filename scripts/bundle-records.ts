@@ -1,12 +1,12 @@
-// A command needs few of the schema's many records, and making them all takes long. So in a bundle each of them is a
-// module of its own, and whoever uses some of them imports each from there.
+// A command needs few of the schema's many classes, and defining them all takes long. So in a bundle each is a module
+// of its own, and imports of several are split.
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Plugin } from 'esbuild';
 
 const moduleOf = (name: string): string => (name.startsWith('Proto') ? `protoapi.ts?${name}` : 'wire.ts');
 
-/** What an import takes for more than its type. */
+/** The names in an import list, without those that are only types. */
 export const importedValues = (list: string): string[] =>
   list
     .split(',')

@@ -1,4 +1,4 @@
-// Puts a program of ours into a few files, which start much faster than its sources.
+// Bundles a program into a few files, which start much faster than its sources.
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join, relative, sep } from 'node:path';
 import { build, type Plugin } from 'esbuild';
@@ -8,9 +8,9 @@ export const root = join(import.meta.dirname, '..');
 
 export interface Program {
   main: string;
-  /** What it starts as threads or processes of their own, from beside the file that starts them. */
+  /** Entry points of its worker threads and child processes. */
   helpers: string[];
-  /** Node starts "cjs" in half the time, but a program can't wait at its top level there. */
+  /** Node starts "cjs" in half the time, but without top-level await. */
   format: 'cjs' | 'esm';
 }
 
@@ -20,20 +20,20 @@ export const programs = {
   td: { main: 'td/main.ts', helpers: ['td/render/drawing-process.ts'], format: 'esm' },
 } satisfies Record<string, Program>;
 
-/** Packages that look for files of their own, or are loaded where they are needed. */
+/** Packages that aren't bundled: they read files of their own, or are imported on demand. */
 export const separatePackages = ['@hyzyla/pdfium', '@napi-rs/keyring', 'ignore', 'sharp', 'x11', 'yaml'];
 
-/** These take long to make, and no start needs them at once: each function gets its module when it is called. */
+/** Modules that load slowly. Their imports are replaced by functions that load them on the first call. */
 const madeLate = ['node:crypto', 'node:fs/promises'];
 
-/** A constant or a class has to be there before anybody calls anything. */
+/** Refuses constants and classes, which can't be replaced by such functions. */
 function checkFunction(module: string, name: string): void {
   const value = (process.getBuiltinModule(module) as Record<string, unknown>)[name];
   if (typeof value !== 'function' || /^[A-Z]/.test(name))
     throw new Error(`"${name}" of ${module} isn't a function: take it with process.getBuiltinModule where it is used.`);
 }
 
-/** Takes only what a source uses of Node's modules: an import would make all that they have, streams and ciphers too. */
+/** Replaces imports of Node's modules, which would evaluate all of their exports, by single properties. */
 const takeBuiltIns = (source: string): string =>
   source.replace(
     /^import (?:(\w+)|\{([^}]+)\}) from '(node:.+)';$/gm,
@@ -57,9 +57,9 @@ export interface Bundle {
   sources: string[];
 }
 
-/** What a bundle finds around it. */
+/** Where a bundle will be. */
 export interface Surroundings {
-  /** Leads from the bundle's folder to the one in which texts and packages lie as they do beside the sources. */
+  /** From the bundle's folder to one with the same layout as the repository, for packages and data files. */
   toRoot: string;
   /** Where helpers of other programs are, by their sources; absent where the sources are there themselves. */
   helpers?: Record<string, string>;
@@ -77,7 +77,7 @@ export async function bundle(
   const own = { cjs: `${urls}.pathToFileURL(__filename)`, esm: 'import.meta.url' }[format];
   const toPath = `${urls}.fileURLToPath`;
 
-  /** What a source says of its own place, said of the bundle's. */
+  /** Replaces `import.meta.url` in each source, so that relative paths work from the bundle. */
   const addresses: Plugin = {
     name: 'addresses',
     setup: ({ onLoad }) =>
@@ -106,12 +106,12 @@ export async function bundle(
       }),
   };
 
-  // Packages of the old form ask for modules in theirs.
+  // CommonJS packages need `require`.
   const requires = "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);";
   const { outputFiles, metafile } = await build({
     platform: 'node',
     target: 'node24',
-    // Names stay, and lines are short: a failure tells where it was by both.
+    // Keeps names and short lines, for readable stack traces.
     minifyWhitespace: true,
     minifySyntax: true,
     lineLimit: 160,

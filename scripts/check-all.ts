@@ -12,7 +12,7 @@ function files(pattern: string): string[] {
   return found;
 }
 
-// What tests and their browsers leave behind goes at the end. Some tests let another user work there.
+// A temporary folder that is removed at the end. World-writable, since some tests run commands as another user.
 const temporary = mkdtempSync(join(tmpdir(), 'orvik-tests-'));
 chmodSync(temporary, 0o1777);
 for (const name of ['TMPDIR', 'TEMP', 'TMP']) process.env[name] = temporary;

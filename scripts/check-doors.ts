@@ -1,4 +1,4 @@
-// Keeps the rules of who may know whom. Names the import that broke one, and what an area shows though nobody uses it.
+// Checks which areas may import from which. Names imports that break the rules, and exports that no other area uses.
 import { readFileSync } from 'node:fs';
 import { glob } from 'node:fs/promises';
 import { join, posix, sep } from 'node:path';
@@ -32,7 +32,7 @@ function areaOf(path: string): string {
   return parts[1] === 'ui' ? (parts.length > 3 ? `ui/${parts[2]}` : 'ui') : `app/${parts[2]}`;
 }
 
-/** Says what is wrong with an import, or nothing. */
+/** The rule that an import breaks, if any. */
 export function brokenRule(from: string, to: string): string | undefined {
   const [here, there] = [areaOf(from), areaOf(to)];
   if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);

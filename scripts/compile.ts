@@ -4,12 +4,12 @@ import { basename, dirname, join } from 'node:path';
 import { root } from './bundle.ts';
 import { pinnedNode } from './setup.mjs';
 
-/** Where the back end looks for what it has in C. */
+/** Where the back end looks for its modules in C. */
 export const nativeFolder = 'cli/dist';
 
 const timeOf = (path: string): number => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
-/** Compiles it where there is a compiler. Without one everything works, but slower, which is said once. */
+/** Compiles the modules in C, if there is a compiler. Without one everything works, but slower, which is said once. */
 export function compileNative(): void {
   if (process.platform !== 'linux') return;
   mkdirSync(join(root, nativeFolder), { recursive: true });
@@ -25,7 +25,7 @@ export function compileNative(): void {
     const [source, target] = [join(root, file), join(root, nativeFolder, `${basename(file, '.c')}.node`)];
     if (timeOf(target) >= timeOf(source)) continue;
     const draft = `${target}.${process.pid}`;
-    // Times have to come out as Node tells them, also where one instruction could do two steps without rounding between.
+    // No fused multiply-add: its rounding would give other file times than Node's.
     const options = ['-O2', '-ffp-contract=off', '-shared', '-fPIC', '-pthread', '-I', headers, source, '-o', draft];
     if (spawnSync('gcc', options, { stdio: 'ignore' }).status === 0) renameSync(draft, target);
   }

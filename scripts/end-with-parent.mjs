@@ -1,4 +1,4 @@
-// Loaded before npm: ends it as soon as whoever started it has ended, in whatever way. Their pipe is closed then.
+// Preloaded into npm: kills it when its parent has died, which closes the pipe to stdin.
 process.stdin
   .on('end', () => process.kill(process.pid, 'SIGKILL'))
   .resume()

@@ -1,5 +1,5 @@
-// The compiler leaves the pages in hundreds of small files. Here those that every start needs become a few of about the
-// same size. The browser reads them side by side, each on a processor of its own, and runs them one after the other.
+// The build leaves hundreds of small chunks. This joins those that every start needs into a few of about the same size,
+// which the browser parses in parallel.
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { rolldown, type OutputChunk } from 'rolldown';
@@ -12,7 +12,7 @@ interface Source {
   imports: readonly string[];
 }
 
-/** Numbers the parts, so that no file needs one of a later part. */
+/** Assigns sources to parts, so that none imports from a later part. */
 function partsOf(sources: Map<string, Source>, main: string): Map<string, number> {
   const inOrder = new Set<string>();
   const visited = new Set<string>();

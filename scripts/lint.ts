@@ -1,4 +1,4 @@
-// `npm run lint`: what can be said of the code without running it.
+// `npm run lint`: all static checks.
 import { pinnedNode, run } from './setup.mjs';
 
 run(pinnedNode, ['node_modules/oxlint/bin/oxlint']);

@@ -12,7 +12,7 @@ const files = globSync('cli/**/*survival.test.ts', { cwd: root })
   .sort();
 if (!files.length) throw new Error(`No test is called "${wanted.join('" or "')}".`);
 
-// Chance begins anew with each round, and what was found is told at its end.
+// In rounds, since each has a new seed and reports at its end.
 const seconds = Math.min(120, (minutes || 10) * 60);
 const end = Date.now() + (minutes || 10) * 60_000;
 let round = 0;

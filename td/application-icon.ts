@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 const longestText = 1024 * 1024;
 
-/** Strangers make such folders too, with a pipe or something endless in them. */
+/** Reads a small text file. A downloaded application may have a pipe or a huge file in its place. */
 async function textOf(path: string): Promise<string> {
   const facts = await stat(path).catch(() => undefined);
   return facts?.isFile() && facts.size <= longestText ? await readFile(path, 'utf8').catch(() => '') : '';

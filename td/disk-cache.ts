@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 const day = 24 * 60 * 60 * 1000;
 
-/** Keeps small files under short names, and forgets those that nobody has asked for the longest. */
+/** An LRU cache on disk. */
 export class DiskCache {
   readonly #folder: string;
   readonly #capacity: number;

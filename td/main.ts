@@ -1,4 +1,4 @@
-// The thumbnail daemon: draws small pictures of files and serves them on a local port.
+// The thumbnail daemon: renders thumbnails and serves them over HTTP on a local port.
 // `td --port 0` reads from its input where to write how it can be reached, and ends with the program that started it.
 import { randomBytes } from 'node:crypto';
 import { renameSync, writeFileSync } from 'node:fs';
@@ -32,8 +32,8 @@ server.listen(Number(values.port), '127.0.0.1', () => {
     up: `file://${picture('folder-up')}`,
     key,
   };
-  // Readers take the file as soon as it is there, so it has to be whole by then. Others may look into its folder, and
-  // learn neither the key nor the name that the reader waits for.
+  // By rename, since the host reads the file as soon as it exists. Mode and random name keep the key from other users,
+  // who may be able to list the folder.
   const unfinished = join(dirname(infoFile), `td-${randomBytes(12).toString('hex')}`);
   writeFileSync(unfinished, JSON.stringify(info), { mode: 0o600, flag: 'wx' });
   renameSync(unfinished, infoFile);
@@ -50,6 +50,6 @@ function isAlone(): boolean {
   }
 }
 setInterval(() => isAlone() && process.exit(), 1000);
-// The host ends it like this, and a browser leaves nothing behind when it goes in order.
+// Sent by the host. `process.exit` runs the exit handlers, which remove the browser's temporary files.
 process.once('SIGTERM', () => process.exit());
 setTimeout(() => void cache.tidy(), 60_000);

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Socket } from 'node:net';
 
-/** An end of a connection as the system's lists write it: the bytes of its address as a number of this processor. */
+/** Formats address and port as in /proc/net/tcp: hexadecimal, the address in little-endian order. */
 function end(address = '', port = 0): string {
   const bytes = address
     .replace(/^::ffff:/, '')
@@ -11,12 +11,12 @@ function end(address = '', port = 0): string {
   return `${bytes.map((byte) => hex(Number(byte), 2)).join('')}:${hex(port, 4)}`;
 }
 
-/** A program may come to an address of IPv4 by a socket of IPv6, which stands in a list of its own. */
+/** The lists, with the prefix of IPv4 addresses: an IPv6 socket can connect to one too. */
 const lists = { '/proc/net/tcp': '', '/proc/net/tcp6': '0000000000000000FFFF0000' };
 
 /**
- * Whether a program of the same person has made a connection: everybody on this machine can reach the port, and may not
- * see the pictures in folders that are closed to them. Only Linux tells whose a connection is.
+ * Whether a process of the same user has opened the connection. Other users of this machine can reach the port too, but
+ * must not see files that are closed to them. Only Linux tells the owner of a connection.
  */
 export async function isOwnConnection(socket: Socket): Promise<boolean> {
   if (process.platform !== 'linux') return true;

@@ -5,18 +5,18 @@ import { applicationIcon } from './application-icon.ts';
 import type { DiskCache } from './disk-cache.ts';
 import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
 
-/** Changes when the same file is drawn differently than before. */
+/** Part of the cache key: increase it when thumbnails are drawn differently. */
 const drawingVersion = 3;
 const largestSheet = 512;
 const mostFailures = 10_000;
 
 export interface Answer {
   bytes: Uint8Array;
-  /** The same file will look the same next time. */
+  /** Whether clients may cache it. */
   isFinal: boolean;
 }
 
-/** Finds the picture of a file or folder, and draws none twice. */
+/** Finds the thumbnail of a file or folder, in the cache or by rendering it. */
 export class Pictures {
   readonly #pool: Pick<DrawingPool, 'drawFile' | 'drawTypeIcon'>;
   readonly #cache: DiskCache;
@@ -36,8 +36,8 @@ export class Pictures {
   }
 
   /**
-   * Fails only for a path that leads nowhere, and finds nothing where a closer look would show nothing. Contents of the
-   * version store come with the paths of their files.
+   * Fails only if the path doesn't exist. Nothing for a large preview of a type without a picture. For a content of the
+   * version store, `ownPath` is the file's path in the workspace.
    */
   async find(path: string, edge: number, ownPath = path): Promise<Answer | undefined> {
     const facts = await stat(path);
@@ -55,7 +55,7 @@ export class Pictures {
   }
 
   async #ofFile(path: string, edge: number, ownPath: string, name: string): Promise<Answer | undefined> {
-    // A bad file would fail again: it is left alone until it changes or the daemon starts anew.
+    // Don't try a bad file again until it changes or the daemon restarts.
     if (this.#failed.has(name)) return await this.#typeIcon(ownPath, edge, false);
     const kept = await this.#cache.read(name);
     if (kept) return { bytes: kept, isFinal: true };
@@ -72,7 +72,7 @@ export class Pictures {
     return { bytes: picture.bytes, isFinal: true };
   }
 
-  /** The sheet that stands for a file. Whoever wants to look closely gets none: it would hide that nothing can be seen. */
+  /** The icon of a file type. None for large previews, which then say that the file can't be shown. */
   async #typeIcon(path: string, edge: number, isFinal: boolean): Promise<Answer | undefined> {
     if (edge > largestSheet) return undefined;
     const extension = extensionOf(path).slice(0, 12);
@@ -85,7 +85,7 @@ export class Pictures {
 
   #hasComplained = false;
 
-  /** A full disk is told once, not for each picture. */
+  /** Logs only the first failure, since a full disk fails for every thumbnail. */
   #complain(message: string): void {
     if (!this.#hasComplained) console.error(`Thumbnails can't be stored: ${message}`);
     this.#hasComplained = true;

@@ -9,7 +9,7 @@ const usualEdge = 512;
 const loopbackHost = /^(127\.0\.0\.1|localhost)(:\d+)?$/i;
 const year = 365 * 24 * 60 * 60;
 
-/** Serves the small pictures of local files to those programs of this person that know the key. */
+/** Serves thumbnails of local files over HTTP, to programs of the same user that know the key. */
 export function createPictureServer(pictures: Pictures, key: string): Server {
   const own = new WeakMap<Socket, Promise<boolean>>();
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
@@ -32,9 +32,10 @@ async function answer(
   response: ServerResponse,
 ): Promise<void> {
   const { pathname, searchParams } = new URL(request.url ?? '', 'http://localhost');
-  // A page of a stranger reaches this port too, from the person's own browser, and tells by any answer what there is.
+  // Web pages in the person's browser can reach this port too, and would learn from other status codes which files
+  // exist.
   if (!isSame(searchParams.get('key') ?? '', key)) return refuse(response, 403);
-  // One that has turned its own name into this address still sends that name.
+  // DNS rebinding: a page whose host name resolves to 127.0.0.1 still sends that name.
   if (!loopbackHost.test(request.headers.host ?? '')) return refuse(response, 403);
   if (request.method !== 'GET') return refuse(response, 405);
   if (pathname !== '/get_thumbnail') return refuse(response, 404);
@@ -56,14 +57,14 @@ async function answer(
       'content-type': found.bytes[0] === 0xff ? 'image/jpeg' : 'image/png',
       'content-length': found.bytes.length,
       'cache-control': mayKeep ? `private, max-age=${year}, immutable` : 'no-store',
-      // Whoever knows the key may also count the colours of a picture.
+      // Lets pages of the program read the pixels.
       'access-control-allow-origin': '*',
       'x-content-type-options': 'nosniff',
     })
     .end(found.bytes);
 }
 
-/** Takes the same time wherever two texts part. */
+/** Compares in constant time. */
 function isSame(one: string, other: string): boolean {
   const [first, second] = [Buffer.from(one), Buffer.from(other)];
   return first.length === second.length && timingSafeEqual(first, second);

@@ -9,7 +9,7 @@ import { timed } from '../page-times.ts';
 import { longestFrame } from './scrolling.ts';
 
 const ROUNDS = 5;
-/** The list follows the filter when the typing has paused. */
+/** The filter is debounced. */
 const FILTER_PAUSE_MS = 100;
 
 interface Times {
@@ -65,7 +65,7 @@ export async function bench(): Promise<BenchRow[]> {
     workspace.remove();
   }
   const row = (what: string, key: keyof Times): BenchRow => {
-    // Other programs only ever make it slower, so the round that they disturbed least counts.
+    // The minimum is least disturbed by other programs.
     const [ours, reference] = [
       Math.min(...rounds.map(({ many }) => many[key])),
       Math.min(...rounds.map(({ few }) => few[key])),

@@ -21,7 +21,7 @@ const openCard = `(async () => {
   return time;
 })()`;
 
-/** Other programs only ever make it longer, so the round that they disturbed least counts. */
+/** The minimum, which is least disturbed by other programs. */
 async function leastOf(page: Page, measure: string): Promise<number> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) times.push(await page.evaluate<number>(measure));

@@ -39,7 +39,7 @@ async function opening(files: number): Promise<{ text: number; summary: number }
       await page.locator('#id-orvik-diff-clickable-close').click();
       await page.locator('app-diff-modal').waitFor({ state: 'detached' });
     }
-    // Other programs only ever make it longer.
+    // The minimum is least disturbed by other programs.
     const least = (of: 'text' | 'summary'): number => Math.min(...times.map((time) => time[of]));
     return { text: least('text'), summary: least('summary') };
   } finally {

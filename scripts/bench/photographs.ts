@@ -13,7 +13,7 @@ const STOPS = 12;
 /** How long people wait for a picture without noticing. */
 const UNNOTICED_MS = 300;
 
-/** Files of their own with a few contents, so that a disk has room for them. */
+/** Hard links to a few photographs, so that they fit on the disk. */
 async function takePhotographs(folder: string): Promise<void> {
   mkdirSync(folder);
   const first = await Promise.all(
@@ -51,7 +51,7 @@ const stopAt = (part: number): string => `(async () => {
 async function stops(page: Page): Promise<{ first: number; all: number }> {
   const times: number[][] = [];
   for (let stop = 1; stop <= STOPS; stop++) times.push(await page.evaluate<number[]>(stopAt(stop / (STOPS + 1))));
-  // Other programs only ever make it slower, so the stops that they disturbed least count.
+  // The minimum is least disturbed by other programs.
   return { first: Math.min(...times.map(([first]) => first!)), all: Math.min(...times.map(([, all]) => all!)) };
 }
 

@@ -63,7 +63,7 @@ export async function bench(): Promise<BenchRow[]> {
         ours: await long.page.evaluate<number>(longestFrame(selector)),
         reference: await short.page.evaluate<number>(longestFrame(selector)),
       });
-    // Other programs only ever make a frame longer, so the round that they disturbed least counts.
+    // The minimum is least disturbed by other programs.
     const [ours, reference] = [
       Math.min(...times.map((time) => time.ours)),
       Math.min(...times.map((time) => time.reference)),

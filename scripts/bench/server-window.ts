@@ -8,7 +8,7 @@ import { standstill } from '../page-times.ts';
 
 const ROUNDS = 5;
 
-/** The median of several rounds; each ends some time after what was asked for, when all that follows has been drawn. */
+/** The median of several rounds. Each includes 1.5 s after the action, for updates that follow it. */
 async function medianOf(page: Page, act: () => Promise<unknown>): Promise<number> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++)

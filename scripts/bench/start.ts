@@ -13,7 +13,7 @@ import type { BenchRow } from '../bench.ts';
 import { median } from '../median.ts';
 
 const rounds = 11;
-/** As long as a person stays at the very least. */
+/** How long a window stays open in the first round, in milliseconds. */
 const stay = 3000;
 
 interface Start {

@@ -27,7 +27,7 @@ export function time(command: string, args: readonly string[]): number {
 
 const median = (times: number[]): number => times.sort((a, b) => a - b)[times.length >> 1]!;
 
-/** Runs both in turn, so that whatever else the machine does meets both. */
+/** Runs both in turn, so that other load on the machine affects both. */
 export function compare(
   what: string,
   ours: () => number,
@@ -102,7 +102,7 @@ export async function bench(size = 100_000): Promise<BenchRow[]> {
   }
 }
 
-/** Holds a large workspace against a small one, as often as the large one holds it. */
+/** Compares a large workspace with a small one, multiplied by the ratio of their sizes. */
 function growth(what: string, large: string, small: string, times: number): BenchRow {
   return compare(
     what,

@@ -53,7 +53,7 @@ async function showStreams(count: number): Promise<{ page: Page; program: Progra
 
 export async function bench(): Promise<BenchRow[]> {
   const [many, few] = [await showStreams(100), await showStreams(4)];
-  // Other programs only ever make a frame longer, so the round that they disturbed least counts.
+  // The minimum is least disturbed by other programs.
   let [ours, reference] = [Infinity, Infinity];
   for (let round = 0; round < ROUNDS; round++) {
     ours = Math.min(ours, await many.page.evaluate<number>(longestFrame));

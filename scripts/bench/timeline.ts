@@ -11,7 +11,7 @@ import { addVersions } from './store-growth.ts';
 
 const ROUNDS = 5;
 
-/** The median of several rounds; each ends some time after what was asked for, when all that follows has been drawn. */
+/** The median of several rounds. Each includes 1.5 s after the action, for updates that follow it. */
 async function medianOf(page: Page, act: (round: number) => Promise<unknown>): Promise<number> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++)
@@ -27,7 +27,7 @@ async function medianOf(page: Page, act: (round: number) => Promise<unknown>): P
 const refreshStatus = (page: Page, workdir: string): Promise<unknown> =>
   page.evaluate(`__orvikAgentControl__.invoke('workspace.refresh-status', ${JSON.stringify({ workdir })})`);
 
-/** Megabytes that the scripts of a page hold on to. */
+/** The JavaScript heap of a page after a garbage collection, in megabytes. */
 async function memory(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
   await session.send('HeapProfiler.collectGarbage');
@@ -36,7 +36,7 @@ async function memory(page: Page): Promise<number> {
   return (usedSize + backingStorageSize) / 1e6;
 }
 
-/** The most megabytes that the scripts of a page take while something is done, with all that nobody has tidied up yet. */
+/** The largest JavaScript heap of a page during an action, garbage included, in megabytes. */
 async function mostMemory(page: Page, act: () => Promise<unknown>): Promise<number> {
   const session = await page.context().newCDPSession(page);
   const acting = act().then(() => true);

@@ -121,7 +121,7 @@ ln '${tree}/${licences}' '%{buildroot}/usr/share/licenses/orvik'
   execFileSync('mv', [join(work, 'orvik.rpm'), file]);
 }
 
-/** These two replace themselves; packages leave that to the system, and have no description of where updates lie. */
+/** Adds the update feed for AppImage and archive. The system updates the other packages. */
 function describeFeed(tree: string, feed: string): void {
   writeFileSync(join(tree, 'opt/orvik/resources/app-update.yml'), `url: ${JSON.stringify(feed)}\n`);
 }
@@ -140,12 +140,12 @@ function makeAppImage(tree: string, file: string, effort: number): void {
   for (const name of ['orvik.png', '.DirIcon'])
     cpSync(join(share, 'icons/hicolor/256x256/apps/orvik.png'), join(folder, name));
   const program = `${file}.program`;
-  // The library knows five ways of packing; the others are never called.
+  // squashfuse refers to five decompressors, of which only zstd is used.
   const libraries = ['-lsquashfuse', '-lzstd', '-Wl,--unresolved-symbols=ignore-all'];
   const source = join(import.meta.dirname, 'app-image.c');
   execFileSync('gcc', ['-O2', '-static', '-s', source, '-o', program, ...libraries]);
   const start = readFileSync(program);
-  start.write('AI\u0002', 8, 'latin1'); // by this, other programs know such a file
+  start.write('AI\u0002', 8, 'latin1'); // the magic number of AppImages
   const packing = ['-comp', 'zstd', '-Xcompression-level', String(effort), '-all-root', '-noappend', '-quiet'];
   execFileSync('mksquashfs', [folder, `${file}.files`, ...packing, '-no-progress']);
   writeFileSync(file, start, { mode: 0o755 });
@@ -153,7 +153,7 @@ function makeAppImage(tree: string, file: string, effort: number): void {
   for (const part of [program, `${file}.files`]) rmSync(part);
 }
 
-/** What the updater reads: put it beside those two at the feed's address. */
+/** Writes the description that the updater reads. Publish it beside the two packages. */
 function describeRelease(folder: string): void {
   const files = ['tar.gz', 'AppImage'].map(name).map((url) => {
     const content = readFileSync(join(folder, url));

@@ -6,7 +6,7 @@ import { bundle, programs, root, separatePackages } from '../bundle.ts';
 import { compileNative, nativeFolder } from '../compile.ts';
 import { pinnedNode } from '../setup.mjs';
 
-/** What packages bring for builders, and one package in forms for other surroundings. */
+/** Files of packages that aren't needed at run time. */
 const unneeded = new RegExp(
   [
     /\.(map|h|[cm]?ts)$|~$|\/(README\.md|tsconfig\.json|\.env)$/,
@@ -18,7 +18,7 @@ const unneeded = new RegExp(
     .join('|'),
 );
 
-/** What a program is laid out for, and where its packages lie. */
+/** The system that a package is for, and where the npm packages for it are. */
 export interface Target {
   platform: 'linux' | 'darwin' | 'win32';
   processor: string;
@@ -68,7 +68,7 @@ export async function stageResources(resources: string, target: Target): Promise
   const { platform, modules, node } = target;
   const app = join(resources, 'app');
   const helpers = { 'td/render/drawing-process.ts': '../td/drawing-process.mjs' };
-  // This package brings programs for these two.
+  // "trash" has executables for macOS and Windows.
   const packages = platform === 'linux' ? [] : ['trash'];
   for (const [name, program] of Object.entries(programs)) {
     const { files } = await bundle(program, { toRoot: '../../', helpers, packages });

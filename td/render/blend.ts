@@ -2,10 +2,10 @@ import { open as openFile } from 'node:fs/promises';
 import { constants, gunzipSync, zstdDecompressSync } from 'node:zlib';
 import { fromPixels, shrink, type Picture } from './picture.ts';
 
-/** The small picture lies before all else in the scene. */
+/** The thumbnail is at the beginning of the file. */
 const enough = 1024 * 1024;
 
-/** The beginning of a scene, which may be packed in one of two ways. */
+/** Decompresses the beginning of a scene: gzip, zstd or neither. */
 function unpack(start: Buffer): Buffer {
   const unfinished = { maxOutputLength: 64 * enough };
   if (start[0] === 0x1f) return gunzipSync(start, { ...unfinished, finishFlush: constants.Z_SYNC_FLUSH });
@@ -13,14 +13,14 @@ function unpack(start: Buffer): Buffer {
   return start;
 }
 
-/** Finds the picture that the scene's own program saved with it. */
+/** Finds the thumbnail that Blender has saved in the file. */
 export function savedPicture(scene: Buffer): { width: number; height: number; data: Buffer } | undefined {
   const head = /^BLENDER(?:([_-])([vV])|(\d\d)-\d\d([vV]))/.exec(scene.toString('latin1', 0, 17));
   if (!head) return undefined;
   const [, pointer, order, headLength, newOrder] = head;
   const isLittle = (order ?? newOrder) === 'v';
   const number = (at: number): number => (isLittle ? scene.readUInt32LE(at) : scene.readUInt32BE(at));
-  // Each block begins with its name, its length and some that don't matter here; newer files have them elsewhere.
+  // The size of a block's header, and where its length is, depend on the version and on the pointer size.
   const [blockHead, lengthAt] = headLength ? [32, 16] : [pointer === '_' ? 20 : 24, 4];
   for (let at = Number(headLength ?? 12); at + blockHead + 8 <= scene.length; at += blockHead + number(at + lengthAt)) {
     if (scene.toString('latin1', at, at + 4) !== 'TEST') continue;

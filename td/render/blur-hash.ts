@@ -1,10 +1,10 @@
 import { encode } from 'blurhash';
 import { open, type Picture } from './picture.ts';
 
-/** So few colours need no more pixels than this. */
+/** The hash has only a few colours, so a tiny picture is enough. */
 const edge = 32;
 
-/** Describes the rough colours of a picture: more of them along its longer side. */
+/** Computes the blur hash of a picture, with more components along its longer side. */
 export async function blurHash({ bytes }: Picture): Promise<string> {
   const { data, info } = await open(bytes)
     .resize({ width: edge, height: edge, fit: 'inside' })

@@ -21,7 +21,7 @@ export type ContentKind =
   | 'blend'
   | 'scene';
 
-/** How contents begin. Files in the version store have no extension, and others have a wrong one. */
+/** Magic numbers. Files in the version store have no extension, and others a wrong one. */
 const beginnings: [kind: ContentKind, start: RegExp][] = [
   ['photo', /^(\x89PNG\r\n|\xff\xd8\xff|GIF8|RIFF....WEBP|II[*+]\0|MM\0[*+]|....ftypavi[fs])/s],
   ['phone-photo', /^....ftyp(hei[cxms]|hev[cxms]|mif1|msf1)/s],
@@ -42,7 +42,7 @@ const beginnings: [kind: ContentKind, start: RegExp][] = [
   ['drawing', /^(\xef\xbb\xbf)?\s*(<\?xml[^>]*>\s*)?(<!--[^]*?-->\s*|<!DOCTYPE svg[^>]*>\s*)*<svg[\s>]/i],
 ];
 
-/** What begins like anything else is known by its name. */
+/** For formats without a magic number. */
 const extensions: Record<string, ContentKind> = {
   svg: 'drawing',
   tga: 'texture',

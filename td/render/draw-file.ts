@@ -4,7 +4,7 @@ import type { Picture } from './picture.ts';
 
 type Draw = (path: string, edge: number, ownPath: string) => Promise<Picture>;
 
-/** Each is loaded when the first file needs it. */
+/** Imported on demand. */
 const drawers: Record<ContentKind, () => Promise<{ draw: Draw }>> = {
   photo: () => import('./photo.ts'),
   drawing: () => import('./drawing.ts'),
@@ -35,12 +35,12 @@ async function kindOf(path: string, ownPath: string): Promise<ContentKind | unde
   }
 }
 
-/** A browser plays some of these too, where there is no ffmpeg or one that knows less. */
+/** Kinds that a browser may decode when ffmpeg is missing or fails. */
 const playable: readonly ContentKind[] = ['film', 'sound'];
 
 /**
- * Draws what a file shows, its longer side at most `edge` pixels; nothing for types that show nothing. What is left for a
- * browser to try is "playable".
+ * Renders a thumbnail with at most `edge` pixels on its longer side. Nothing for types without a picture, "playable"
+ * when a browser should try.
  */
 export async function drawFile(file: {
   path: string;

@@ -9,10 +9,10 @@ const megabyte = 1024 * 1024;
 export interface DrawingLimits {
   /** How many pictures are drawn at once. */
   processes: number;
-  /** What one picture may take. */
+  /** Limits for one picture. */
   seconds: number;
   megabytes: number;
-  /** An unused process ends after this time; one stays ready. */
+  /** Idle processes end after this time, except one. */
   idleSeconds: number;
 }
 
@@ -28,7 +28,7 @@ interface Job {
   reject(error: Error): void;
 }
 
-/** Draws pictures in processes that can be lost: a bad file costs its own picture and nothing else. */
+/** Renders pictures in a pool of processes, so that a file that crashes its decoder costs only its own thumbnail. */
 export class DrawingPool {
   readonly #limits: DrawingLimits;
   readonly #all = new Set<ChildProcess>();
@@ -41,8 +41,8 @@ export class DrawingPool {
   }
 
   /**
-   * What a file shows; nothing for types that show nothing. Fails for a file that can't be read or breaks a limit. A
-   * content that is kept elsewhere comes with its own path: the name tells its type, and what it refers to lies there.
+   * Renders a file; nothing for types without a picture. Fails for unreadable files and those that exceed a limit. For
+   * a content of the version store, `ownPath` is the file's path in the workspace: its extension and neighbours count.
    */
   async drawFile(path: string, edge: number, ownPath = path): Promise<Picture | undefined> {
     const { picture, isPlayable } = await this.#draw({ path, edge, ownPath });
@@ -51,12 +51,11 @@ export class DrawingPool {
     return await (this.#browser ??= new MediaBrowser(this.#limits)).draw(path, edge);
   }
 
-  /** The sheet that stands for a file of some type. */
   async drawTypeIcon(extension: string, edge: number): Promise<Picture> {
     return (await this.#draw({ extension, edge })).picture!;
   }
 
-  /** The few colours of a picture, as a text that any window can draw. */
+  /** A short text from which pages draw a blurred preview. */
   async blurHash(picture: Picture): Promise<string> {
     return (await this.#draw({ picture })).blurHash!;
   }
@@ -87,10 +86,10 @@ export class DrawingPool {
   }
 
   #start(): ChildProcess {
-    // Always the source: what it needs can't be put into a bundle.
+    // Runs from source, since its packages can't be bundled.
     const process = fork(new URL('drawing-process.ts', import.meta.url), [String(this.#limits.megabytes)], {
       serialization: 'advanced',
-      // Its own group, so that what it has started ends with it.
+      // A process group of its own, to kill it with its children.
       detached: globalThis.process.platform !== 'win32',
       stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
       execArgv: ['--no-warnings'],

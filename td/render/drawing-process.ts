@@ -1,4 +1,4 @@
-// Draws one picture after another for a pool, and may be ended at any moment.
+// A worker process of `DrawingPool`, which may be killed at any time.
 import { Worker } from 'node:worker_threads';
 import type { Picture } from './picture.ts';
 
@@ -13,7 +13,7 @@ export interface Reply {
   isPlayable?: boolean;
   blurHash?: string;
   failure?: string;
-  /** Decoders keep the memory that they once needed: a fresh process is better then. */
+  /** The process has grown, since decoders don't return memory: replace it. */
   isWorn: boolean;
 }
 
@@ -35,14 +35,14 @@ process.on('message', async (order: Order) => {
   );
   process.send!({ ...outcome, isWorn: process.memoryUsage.rss() > limit / 3 } satisfies Reply);
 });
-// What a decoder throws outside its promise belongs to the picture of the moment.
+// Decoders may throw outside their promise: that is a failure of the present picture.
 process.on('uncaughtException', ({ message }) => process.send!({ failure: message, isWorn: true } satisfies Reply));
 
-// Whatever ends this process ends the programs that it has started, where the system knows groups.
+// Kills the whole process group, and with it programs such as ffmpeg. Windows has no groups.
 const group = process.platform === 'win32' ? process.pid : -process.pid;
 process.on('disconnect', () => process.kill(group, 'SIGKILL'));
 
-// Decoders keep this thread busy, so that another one watches over its memory, and over the pool's end.
+// Decoders block this thread, so another one enforces the memory limit, and ends everything when the pool has died.
 const watch = `setInterval(() => {
   if (process.memoryUsage.rss() > ${limit} || process.ppid !== ${process.ppid}) process.kill(${group}, 'SIGKILL');
 }, 50)`;

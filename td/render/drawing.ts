@@ -14,25 +14,25 @@ const units: Readonly<Record<string, number>> = {
   pt: 96 / 72,
   pc: 16,
 };
-/** The decoder draws a larger one in pieces, and all of it anew for each. */
+/** The decoder renders larger pictures in tiles, and the whole drawing again for each. */
 const LONGEST_EDGE = 2000;
-/** The only density at which a drawing's millimetres and its pixels keep to each other. */
+/** CSS pixels per inch. */
 const DENSITY = 96;
-/** The decoder draws one pixel as one here. */
+/** The density at which the decoder renders one CSS pixel as one pixel. */
 const PLAIN_DENSITY = 72;
-/** What browsers give a drawing that doesn't say its size. */
+/** The default size in browsers. */
 const USUAL_SIZE = { width: 300, height: 150 };
 
 const attribute = (tag: string, name: string): string =>
   new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`).exec(tag)?.slice(1).join('') ?? '';
 
-/** A length in pixels; nothing for one that depends on what is around the drawing. */
+/** A length in pixels; nothing for relative ones such as "100%". */
 function pixelsOf(length: string): number | undefined {
   const [, number, unit] = /^\s*\+?([\d.]+(?:e[+-]?\d+)?)([a-z]*)\s*$/i.exec(length) ?? [];
   return Number(number) * units[unit?.toLowerCase() ?? '']! || undefined;
 }
 
-/** How large a drawing wants to be, and whether that is also how far its own coordinates reach. */
+/** The size of a drawing, and whether its `viewBox` defines the coordinates. */
 async function sizeOf(root: string, drawing: Uint8Array): Promise<{ width: number; height: number; hasBox: boolean }> {
   const [, , boxWidth, boxHeight] = attribute(root, 'viewBox')
     .trim()
@@ -53,7 +53,7 @@ async function sizeOf(root: string, drawing: Uint8Array): Promise<{ width: numbe
   };
 }
 
-/** Draws vectors at the size in which they are shown. From memory, they can name no other file. */
+/** Renders an SVG at the size of the thumbnail. From memory, so that it can't refer to other files. */
 export async function draw(path: string, edge: number): Promise<Picture> {
   const bytes = await readFile(path);
   const text = bytes.toString('latin1');

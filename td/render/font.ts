@@ -2,11 +2,11 @@ import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { shrink, type Picture } from './picture.ts';
 
-/** The names in a font file that matter here; those after 15 hold what older programs can't read in the first two. */
+/** Ids in the font's name table: the typographic family and style, else the basic ones. */
 const family = [16, 1];
 const style = [17, 2];
 
-/** What a font file calls itself; the system finds the file's letters under that name. */
+/** The full name of a font, by which the text renderer finds it. */
 export function fontName(file: Buffer): string {
   const start = file.toString('latin1', 0, 4) === 'ttcf' ? file.readUInt32BE(12) : 0;
   const tables = Array.from({ length: file.readUInt16BE(start + 4) }, (_, table) => start + 12 + table * 16);

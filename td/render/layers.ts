@@ -10,7 +10,7 @@ initializeCanvas(
   (width, height) => ({ width, height, data: new Uint8ClampedArray(width * height * 4) }) as ImageData,
 );
 
-/** Deep pictures hold 16 bits for each value, and light itself in 32. */
+/** Converts channels of 16 bits, and of 32 bits with linear light, to 8 bits. */
 function toBytes({ data }: PixelData): Uint8Array | Uint8ClampedArray {
   if (data instanceof Uint16Array) return Uint8Array.from(data, (value) => value >> 8);
   if (data instanceof Float32Array)
@@ -18,7 +18,7 @@ function toBytes({ data }: PixelData): Uint8Array | Uint8ClampedArray {
   return data as Uint8Array;
 }
 
-/** Shows the flat picture that the file carries beside its layers. */
+/** Uses the flattened picture that the file has beside its layers. */
 export async function draw(path: string, edge: number): Promise<Picture> {
   const { imageData, imageResources } = readPsd(await readFile(path), {
     skipLayerImageData: true,

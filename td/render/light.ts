@@ -7,7 +7,7 @@ import { fromPixels, shrink, type Picture } from './picture.ts';
 
 const halfFloats = Float32Array.from({ length: 65_536 }, (_, bits) => DataUtils.fromHalfFloat(bits));
 
-/** Pictures of measured light know no white: bright parts fade into it instead of ending flat. */
+/** Tone mapping for HDR pictures: bright parts approach white instead of being clipped. */
 const shade = (light: number): number => fromLinear(1 - Math.exp(-Math.max(light, 0)));
 
 export async function draw(path: string, edge: number): Promise<Picture> {
@@ -17,7 +17,7 @@ export async function draw(path: string, edge: number): Promise<Picture> {
   const light = isExr ? new EXRLoader().parse(bytes) : new HDRLoader().parse(bytes);
   const { data, width, height } = light as { data: Uint16Array | Float32Array; width: number; height: number };
   const read = light.type === FloatType ? (at: number) => data[at]! : (at: number) => halfFloats[data[at]!]!;
-  // Whole blocks become one pixel each, so that a small sun stays visible and large pictures are quick.
+  // Averages blocks in linear light, which is fast and keeps small bright spots visible.
   const block = Math.max(1, Math.floor(Math.max(width, height) / (2 * edge)));
   const [columns, rows] = [Math.floor(width / block), Math.floor(height / block)];
   const pixels = new Uint8ClampedArray(columns * rows * 4);

@@ -15,14 +15,13 @@ const usual = { filmSecond: 2, soundSeconds: 300, soundBytes: 16 * 1024 * 1024, 
 
 interface Running {
   pipe: DevToolsPipe;
-  /** What gives up a file, by the session of its page. */
+  /** Rejects the running file, by the session of its page. */
   lose: Map<string, () => void>;
   end(): void;
 }
 
 /**
- * Draws films and sounds by the system's browser, which holds whoever breaks out of a decoder in its sandbox. It has no
- * window, and ends when nobody has needed it for a while.
+ * Decodes films and sounds with the system's browser, headless and in its sandbox. The browser ends when it is idle.
  */
 export class MediaBrowser {
   readonly #limits: { seconds: number; megabytes: number };
@@ -57,7 +56,7 @@ export class MediaBrowser {
     const program = findBrowser();
     if (!program) throw new Error('Nothing on this system can draw films and sounds.');
     const profile = mkdtempSync(join(tmpdir(), 'orvik-media-'));
-    // A film can be a list of addresses.
+    // No network, since some media files are playlists of URLs.
     const options = { program, profile, headless: true, hosts: 'none', mostMegabytes: this.#limits.megabytes } as const;
     const browser = new BrowserProcess(options, 'about:blank', []);
     const end = (): void => {
@@ -76,7 +75,7 @@ export class MediaBrowser {
     return running;
   }
 
-  /** Each file has a page of its own, which goes with it. */
+  /** Opens a new page for each file. */
   async #drawNow(path: string, order: MediaOrder): Promise<Picture> {
     const { pipe, lose } = (this.#running ??= this.#start());
     const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank' });
@@ -105,7 +104,7 @@ async function drawIn(pipe: DevToolsPipe, session: string, path: string, order: 
     { ...call, awaitPromise: true, returnByValue: true },
     session,
   );
-  // Whatever a file has done to its page, nothing but a picture leaves it.
+  // Don't trust the page, which a malicious file may have taken over: accept nothing but a picture.
   const [start, type] = /^data:image\/(jpeg|png);base64,/.exec(String(result.value)) ?? [];
   if (!start) throw new Error('The browser found no picture.');
   return { type: type === 'png' ? 'png' : 'jpg', bytes: Buffer.from(result.value.slice(start.length), 'base64') };

@@ -1,20 +1,19 @@
 /// <reference lib="dom" />
 
-/** How a file is to be drawn. */
 export interface MediaOrder {
   edge: number;
-  /** The moment of a film to show; of a shorter one it is the first. */
+  /** The time of the frame to show; the first one of a shorter film. */
   filmSecond: number;
-  /** As much of a sound as its wave tells of. */
+  /** The length of the waveform. */
   soundSeconds: number;
-  /** A sound is unpacked in memory, so only its beginning is taken. */
+  /** How much of a sound file is read, since it is decoded in memory. */
   soundBytes: number;
   waveColor: string;
 }
 
 /**
- * Draws a frame of a film, or the wave of a sound, and gives the picture as a data address. This function's own text runs
- * in an empty page, on a file field: it can use nothing but its argument and the browser.
+ * Draws a frame of a film, or the waveform of a sound, as a data URL. Injected as source text into an empty page, where
+ * `this` is a file input: it can refer to nothing but its argument and browser globals.
  */
 export async function drawMedia(this: HTMLInputElement, order: MediaOrder): Promise<string> {
   const file = this.files![0]!;
@@ -43,7 +42,7 @@ export async function drawMedia(this: HTMLInputElement, order: MediaOrder): Prom
     resize(videoWidth * scale, videoHeight * scale);
     const isEmpty = (): boolean =>
       surface.getImageData(0, 0, canvas.width, canvas.height).data.every((value) => value === 0);
-    // The browser may say that it has the frame a moment before it can draw it.
+    // "seeked" can fire shortly before the frame can be drawn.
     do {
       await new Promise((resolve) => setTimeout(resolve, 10));
       surface.drawImage(video, 0, 0, canvas.width, canvas.height);

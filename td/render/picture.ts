@@ -13,11 +13,11 @@ export interface Pixels {
   height: number;
 }
 
-// The processes that draw share the cores already.
+// One thread each: there are several drawing processes already.
 sharp.concurrency(1);
 sharp.cache(false);
 
-/** Shows what is left of a damaged file; the limits of time and memory stop what is too large. */
+/** Opens damaged files too, and of any size: the process has limits of time and memory. */
 export function open(input: string | Uint8Array, density?: number): Sharp {
   return sharp(input, { failOn: 'none', limitInputPixels: false, sequentialRead: true, ...(density && { density }) });
 }

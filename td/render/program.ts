@@ -11,7 +11,7 @@ async function read(file: FileHandle, from: number, length: number): Promise<Buf
   return buffer.subarray(0, bytesRead);
 }
 
-/** The part of a Windows program that holds its icons and texts, and the address that it begins at when it runs. */
+/** The resource section of a Windows program (PE), and its virtual address. */
 async function readResources(file: FileHandle): Promise<{ bytes: Buffer; address: number }> {
   const start = await read(file, 0, 4096);
   const head = start.readUInt32LE(0x3c);
@@ -33,7 +33,7 @@ async function readResources(file: FileHandle): Promise<{ bytes: Buffer; address
   throw new Error('The program has no icon.');
 }
 
-/** The resources of one type by their numbers. They lie in a tree: types, then numbers, then languages. */
+/** The resources of one type by id. The section is a tree of types, ids and languages. */
 function resourcesOf({ bytes, address }: { bytes: Buffer; address: number }, type: number): Map<number, Buffer> {
   const entries = (at: number): [id: number, to: number][] =>
     Array.from({ length: bytes.readUInt16LE(at + 12) + bytes.readUInt16LE(at + 14) }, (_, entry) => [
@@ -50,7 +50,7 @@ function resourcesOf({ bytes, address }: { bytes: Buffer; address: number }, typ
   );
 }
 
-/** Puts the first icon of a program together as the icon file that it was made from. */
+/** Rebuilds an .ico file from the first icon of a program. */
 export async function programIcon(path: string): Promise<Buffer> {
   const file = await open(path);
   try {

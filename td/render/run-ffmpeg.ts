@@ -3,14 +3,14 @@ import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
-/** Playlists and the like could name any other file, so that ffmpeg takes nothing but these for what it is given. */
+/** The formats that ffmpeg may assume. Others, such as playlists, can refer to further files. */
 const formats = [
   'mov,matroska,avi,flv,asf,mpeg,mpegts,mpegvideo',
   'mp3,aac,flac,ogg,wav,aiff',
   'dds_pipe,j2k_pipe,pcx_pipe,pam_pipe,pbm_pipe,pfm_pipe,pgm_pipe,ppm_pipe',
 ].join();
 
-/** Lets the system's ffmpeg draw one picture of a file, with `filter` last. It reads that file alone. */
+/** Renders one picture with the system's ffmpeg, which can read only this file. `before` are input options. */
 export async function runFfmpeg(path: string, filter: string[], before: string[] = []): Promise<Uint8Array> {
   const quiet = ['-hide_banner', '-loglevel', 'error', '-nostdin', '-threads', '2'];
   const input = ['-protocol_whitelist', 'file', '-format_whitelist', formats, ...before, '-i', `file:${path}`];
@@ -21,7 +21,7 @@ export async function runFfmpeg(path: string, filter: string[], before: string[]
   return stdout;
 }
 
-/** Shrinks while ffmpeg still holds the frame. */
+/** A filter that scales the frame down, so that less data is passed on. */
 export const within = (edge: number): string[] => [
   '-vf',
   `scale=w='min(${edge},iw)':h='min(${edge},ih)':force_original_aspect_ratio=decrease`,

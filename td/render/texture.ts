@@ -5,20 +5,20 @@ import { TGALoader } from 'three/addons/loaders/TGALoader.js';
 import { draw as drawByFfmpeg } from './odd-picture.ts';
 import { fromPixels, shrink, type Picture, type Pixels } from './picture.ts';
 
-/** A colour of 16 bits: five for red and blue, six for green. */
+/** Unpacks an RGB565 colour. */
 const unpack = (color: number): number[] => [
   ((color >> 11) * 255) / 31,
   (((color >> 5) & 63) * 255) / 63,
   ((color & 31) * 255) / 31,
 ];
 
-/** Between two ends: `share` of the first, and the rest of the second. */
+/** Interpolates: `share` of the first, the rest of the second. */
 const mix = (one: number[], other: number[], share: number): number[] =>
   one.map((value, at) => value * share + other[at]! * (1 - share));
 
 /**
- * Unpacks blocks of 4 × 4 pixels. Each has two colours and says for every pixel how near it comes to either; in the larger
- * ones that comes after the opacities, which are kept in one way or the other.
+ * Decodes S3TC (DXT1, 3 and 5): blocks of 4 × 4 pixels with two colours, and for each pixel an index between them. DXT3
+ * and DXT5 have an alpha block before the colours.
  */
 function unpackBlocks({ data, width, height }: Pixels, format: number): Pixels {
   const pixels = new Uint8ClampedArray(width * height * 4);
@@ -63,14 +63,14 @@ function opacitiesOf(view: DataView, at: number, format: number): number[] {
   return pixels.map((pixel) => palette[(choices[pixel >> 3]! >> ((pixel & 7) * 3)) & 7]!);
 }
 
-/** The textures of games. What is packed in rarer ways is left to ffmpeg. */
+/** DDS and TGA textures. Rarer compressions are left to ffmpeg. */
 export async function draw(path: string, edge: number): Promise<Picture> {
   const { buffer, byteOffset, length } = await readFile(path);
   const bytes = buffer.slice(byteOffset, byteOffset + length) as ArrayBuffer;
   if (!Buffer.from(bytes, 0, 4).equals(Buffer.from('DDS ')))
     return await shrink(fromPixels(new TGALoader().parse(bytes) as Pixels), edge);
   const { mipmaps, format } = new DDSLoader().parse(bytes, true) as unknown as { mipmaps: Pixels[]; format: number };
-  // The same picture in ever smaller sizes.
+  // Takes the smallest mipmap that is large enough.
   const picture = mipmaps.findLast(({ width, height }) => Math.max(width, height) >= edge) ?? mipmaps[0];
   if (picture && format === RGBAFormat) return await shrink(fromPixels(picture), edge);
   const isKnown = format >= RGB_S3TC_DXT1_Format && format <= RGBA_S3TC_DXT5_Format;

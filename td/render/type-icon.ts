@@ -1,6 +1,6 @@
 import { open, shrink, type Picture } from './picture.ts';
 
-/** What is drawn on the sheet of a family of files: strokes on a field of 48 × 48, and their colour. */
+/** The mark on the icon of a file type: an SVG path in a box of 48 × 48, and its colour. */
 interface Family {
   extensions: string;
   color: string;
@@ -65,7 +65,7 @@ const plain: Family = { extensions: '', color: '#8b929c', mark: 'M8 10h32M8 19h3
 
 const escape = (text: string): string => text.replace(/[<>&]/g, (sign) => `&#${sign.codePointAt(0)};`);
 
-/** The sheet that stands for a file of some type; its extension in lower case. */
+/** The icon of a file type as SVG. Takes the extension in lower case. */
 export function typeIcon(extension: string): string {
   const { color, mark } = families.find(({ extensions }) => extensions.split(' ').includes(extension)) ?? plain;
   const label = extension.length > 5 ? '' : escape(extension.toUpperCase());

@@ -1,4 +1,4 @@
-// The few parts of a browser that the loaders of 3D scenes ask for: pictures, and the names they look them up by.
+// The few browser APIs that the loaders of 3D scenes need: image elements and blob URLs.
 import { resolveObjectURL } from 'node:buffer';
 import sharp from 'sharp';
 
@@ -46,7 +46,9 @@ Object.assign(globalThis, {
   document: { createElementNS: () => new LoadedImage() },
 });
 
-/** Cameras take their shape from a window. It is there for them alone: other decoders would take this for a browser. */
+/**
+ * Some loaders take the aspect ratio of cameras from `window`. Defined only meanwhile: others would assume a browser.
+ */
 export function withWindow<T>(read: () => T): T {
   Object.assign(globalThis, { window: { innerWidth: 1, innerHeight: 1 } });
   try {

@@ -8,11 +8,11 @@ const view = new Matrix4().lookAt(new Vector3(0.55, 0.42, 1), new Vector3(), new
 const towardsLight = new Vector3(-0.35, 0.75, 0.6).normalize();
 const filledShare = 0.94;
 
-/** One mesh or cloud of points as the view shows it. */
+/** A mesh or point cloud in view coordinates. */
 interface Body {
-  /** Corners: right, up and towards the viewer. */
+  /** Vertices: x to the right, y up, z towards the viewer. */
   positions: Float32Array;
-  /** The light on each corner, with the colours that were painted there. */
+  /** Vertex colours, with the light applied. */
   colors: Float32Array;
   uvs: BufferAttribute | undefined;
   corners: ArrayLike<number> | undefined;
@@ -92,7 +92,7 @@ function fit(bodies: Body[], size: number): void {
     }
 }
 
-/** Draws a scene into a square with an empty background; nothing when there is nothing to see. */
+/** Renders a scene into a square with a transparent background. Nothing for an empty scene. */
 export function rasterise(scene: Object3D, size: number): Pixels | undefined {
   const bodies: Body[] = [];
   scene.traverseVisible((item) => {
@@ -113,7 +113,7 @@ export function rasterise(scene: Object3D, size: number): Pixels | undefined {
       const texture: Texture | undefined = image?.data && uvs ? map! : undefined;
       texture?.updateMatrix();
 
-      /** Colours one pixel with the given shares of three corners, unless something nearer is there. */
+      /** Draws one pixel by its barycentric coordinates, if it passes the depth test. */
       const put = (pixel: number, depth: number, a: number, b: number, c: number, wa: number, wb: number): void => {
         if (depth <= depths[pixel]!) return;
         const wc = 1 - wa - wb;

@@ -14,7 +14,7 @@ type Reader = (file: SceneFile) => Promise<Object3D>;
 
 const text = ({ bytes }: SceneFile): string => new TextDecoder().decode(bytes);
 
-/** Printers, scanners and the programs for them count heights along the third axis. */
+/** Turns a scene whose z axis points up, as in formats of printers and scanners. */
 function upright(scene: Object3D): Object3D {
   scene.rotateX(-Math.PI / 2);
   return scene;
@@ -67,7 +67,7 @@ const readers: Record<string, Reader> = {
   },
 };
 
-/** Takes the contents' word before that of the name. */
+/** Chooses a loader by the file's first bytes, then by its extension. */
 function readerOf(start: string, extension: string): Reader | undefined {
   if (start.startsWith('glTF')) return readers['gltf'];
   if (start.startsWith('Kaydara')) return readers['fbx'];
@@ -77,14 +77,14 @@ function readerOf(start: string, extension: string): Reader | undefined {
   return Object.hasOwn(readers, extension) ? readers[extension] : undefined;
 }
 
-/** Finds what a scene names, also when it still names a folder of the machine on which it was made. */
+/** Finds a file that a scene refers to, also by name alone: the path may be one of the machine where it was made. */
 function findBeside(folder: string, name: string): string | undefined {
   const [path, file] = [name.replaceAll('\\', '/'), basename(name.replaceAll('\\', '/'))];
   const places = [join(folder, path), join(folder, file), join(folder, 'textures', file)];
   return places.find((place) => statSync(place, { throwIfNoEntry: false })?.isFile());
 }
 
-/** Lets a scene load what lies beside it, and nothing from the network. */
+/** Lets a scene load files beside it, but nothing from the network. */
 function managerFor(folder: string): LoadingManager {
   const manager = new LoadingManager();
   manager.setURLModifier((address) => {
