@@ -16,7 +16,13 @@ function files(pattern: string): string[] {
 const temporary = mkdtempSync(join(tmpdir(), 'orvik-tests-'));
 chmodSync(temporary, 0o1777);
 for (const name of ['TMPDIR', 'TEMP', 'TMP']) process.env[name] = temporary;
-process.on('exit', () => rmSync(temporary, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
+process.on('exit', () => {
+  try {
+    rmSync(temporary, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  } catch (error) {
+    console.error(`Some temporary files stay: ${(error as Error).message}`); // that's no failed test
+  }
+});
 
 node('scripts/lint.ts');
 node('--test', '--test-concurrency=4', ...files('{cli,desktop,scripts,td}/**/*.test.ts'));
