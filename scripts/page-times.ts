@@ -19,8 +19,8 @@ interface TraceEvent {
 }
 
 /**
- * How long the thread of a page works without a pause while something is done, at the longest, in milliseconds. Nothing
- * moves and nobody is heard in the meantime. What other programs do to the machine doesn't count.
+ * The longest task of a page's main thread during an action, in milliseconds: so long the page is blocked. Counts CPU
+ * time, so that other programs don't matter.
  */
 export async function standstill(page: Page, act: () => Promise<unknown>): Promise<number> {
   const browser = page.context().browser()!;

@@ -48,8 +48,8 @@ export function run(command, args, options = {}) {
 }
 
 /**
- * Does what changes the clone while nobody else does: who comes meanwhile waits until it is done, or has ended in
- * whatever way. The system itself tells that of a socket.
+ * Runs work under a lock, since several npm scripts may set up the clone at the same time. The lock is a socket, which
+ * the system closes when its owner dies.
  */
 export async function inTurn(work) {
   const socket = join(root, 'dist/setting-up');
@@ -62,7 +62,7 @@ export async function inTurn(work) {
       await once(server.listen(address), 'listening');
       break;
     } catch (error) {
-      // Where there can be no socket, there may still be nothing to do.
+      // No socket is possible here, as in a read-only clone: go on, since there may be nothing to set up.
       if (error.code !== 'EADDRINUSE') break;
     }
     try {
@@ -84,7 +84,10 @@ export async function inTurn(work) {
   }
 }
 
-/** Runs npm, which would go on for a minute after Ctrl+C, and then take away what the next start has installed. */
+/**
+ * Runs npm so that it dies with this process: after Ctrl+C it would go on, and later remove what the next start
+ * installs.
+ */
 async function runNpm(cwd, command, args) {
   const endWithParent = `--import=${new URL('end-with-parent.mjs', import.meta.url)}`;
   const child = spawn(command, [...args, '--no-fund', '--no-audit', '--loglevel=error'], {
@@ -98,8 +101,8 @@ async function runNpm(cwd, command, args) {
 }
 
 /**
- * Installs the locked packages of a folder. The npm that people have may leave out some that are needed, and say nothing:
- * it only fetches the one that does the work, and the Node for that.
+ * Installs the locked packages of a folder. Some versions of npm silently leave out optional packages, so the installed
+ * one only fetches a pinned npm with its Node, which do the work.
  */
 export async function installLocked(folder, ...choice) {
   const tools = join(folder, 'dist/npm');
@@ -159,7 +162,7 @@ export async function installPackages() {
   if (missing.length) fail(`npm didn't install some packages that Orvik needs: ${missing.join(', ')}`);
 }
 
-/** Changes whenever a file does that the pages are built from. */
+/** A hash over path, size and mtime of everything that the pages are built from. */
 function pageSources() {
   const hash = createHash('sha256');
   const add = (path) => {
@@ -186,7 +189,7 @@ export function buildPages({ always = false, quiet = false } = {}) {
   ensureOwnFiles();
   console.log('Building the pages …');
   if (existsSync(join(root, 'scripts/vendor.ts'))) run(pinnedNode, ['scripts/vendor.ts']);
-  // Its own way to join what it makes leaves one large file, which takes the browser longer than a few.
+  // Angular's own chunk optimizer leaves one large file, which loads more slowly than the few of join-chunks.ts.
   const env = { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'false' };
   const built = spawnSync(pinnedNode, ['node_modules/@angular/cli/bin/ng.js', 'build'], {
     cwd: root,
@@ -195,7 +198,7 @@ export function buildPages({ always = false, quiet = false } = {}) {
     maxBuffer: 2 ** 28,
   });
   const output = `${built.stdout}${built.stderr}`;
-  // The system ends what takes too much, and so does Node.
+  // Killed by the system, or stopped by Node's heap limit.
   if (built.signal || output.includes('heap out of memory'))
     fail('There is too little memory to build the pages, which takes 2 GB. Close other programs, then try again.');
   if (built.status !== 0) fail(output);
