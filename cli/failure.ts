@@ -93,7 +93,7 @@ export function failureOf(thrown: unknown): Failure {
   if (!(thrown instanceof Error)) return new Failure('internal', String(thrown));
   const { code = '', path } = thrown as NodeJS.ErrnoException;
   const reason = systemReasons[code];
-  // A path inside the store tells nobody anything.
+  // A path inside the store would mean nothing to people.
   const isTelling = path && !/[\\/]\.orvik[\\/]/.test(path);
   if (reason) return new Failure('refused', isTelling ? `${reason}: ${path}` : `${reason}.`);
   const failure = new Failure('internal', thrown.message);

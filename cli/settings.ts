@@ -73,7 +73,7 @@ export function settingsFor(given: Given): Settings {
     client: given.xqclient || client.value,
     charset: given.xqcharset || (sameServer ? charset.value : ''),
     host: given.xqhost || host.value,
-    // Of XQCONFIG the name alone, never a path: whoever reads it looks for the file in the workspace folder.
+    // XQCONFIG as a name, not as a path: the client looks for it in the workspace folder.
     sources: [port, user, client, charset, host, { name: 'XQCONFIG', value: config, source: '', path: '' }],
   };
 }

@@ -7,14 +7,14 @@ import { bring } from './bring.ts';
 import { noteArrived } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
-// What versions and the server know of each other, where chance seldom leads.
+// Cases of disagreement between versions and server that the random tests seldom reach.
 
 const edit = (workspace: Workspace, path: string, text: string): void => {
   chmodSync(join(workspace.root, path), 0o644);
   workspace.write({ [path]: text });
 };
 
-/** Does something that no command does alone, as one of its processes. */
+/** Runs internal code in this process as if it were a command. */
 function within<T>({ env }: Team, { root }: Workspace, act: (work: Work) => T): T {
   Object.assign(process.env, env);
   return act(openWork({ workdir: root }));

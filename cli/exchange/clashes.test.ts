@@ -16,7 +16,7 @@ import { parseAddress } from '../server/address.ts';
 import { addRevision, findRevision } from '../server/revisions.ts';
 import { Team } from '../testing.ts';
 
-/** Makes a server hold what no submit would bring there: a file as the newest revision of another path. */
+/** Adds a revision that a submit would refuse, as a malicious server could have it. */
 function smuggle(team: Team, from: string, to: string): void {
   const server = openServer(parseAddress(join(team.folder, 'config/orvik/servers/1666'))!)!;
   const [revision, before] = [from, to].map((path) => findRevision(server, `//depot/main/${path}`));

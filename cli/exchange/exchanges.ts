@@ -10,7 +10,7 @@ import { activeExperiment, timeline } from '../store/timeline.ts';
 import { isEdited, Trees } from './layers.ts';
 import { openWork } from './work.ts';
 
-/** Which versions of the workspace stand for which changelists. */
+/** Lists which versions belong to which changelists. */
 export function listExchanges(input: Given): ProtoCmdListExchanges {
   const { server, client, store } = openWork(input);
   const state = readState(store);

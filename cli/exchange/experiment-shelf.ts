@@ -30,7 +30,7 @@ import { typeFor } from './upload.ts';
 import { meetServer } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
-/** Begins an experiment that holds what is shelved in a changelist, and checks it out. Nothing is opened on the server. */
+/** Creates an experiment from shelved files, and checks it out. Opens no files on the server. */
 export async function unshelveToExperiment(
   input: Chosen & { experiment: string },
 ): Promise<ProtoCmdUnshelveToExperiment> {

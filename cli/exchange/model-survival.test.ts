@@ -9,7 +9,7 @@ type Files = Record<string, string>;
 const paths = ['a', 'b c', 'd/e', 'd/f #1', 'g/h/i', 'j@k'];
 const flip = (chance = 0.5): boolean => Math.random() < chance;
 
-/** What one person should find: what came from the server, with their own work over it. */
+/** One person, with a model of their files: those from the server, with their own changes on top. */
 class Person {
   readonly name: string;
   readonly workspace: Workspace;
@@ -58,7 +58,7 @@ class Person {
     await this.run('create', 'version', '--description', 'x', '--allow-empty-stage');
   }
 
-  /** Takes a side of each file that others have changed too. Returns false when there was none. */
+  /** Resolves every file that others have changed too. Returns false when there was none. */
   private async resolve(server: Files): Promise<void> {
     for (const { clientfile } of (await this.run('list', 'conflicts', 'xq')).conflictsList) {
       const path = clientfile.slice(this.workspace.root.length + 1);

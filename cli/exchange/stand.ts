@@ -3,7 +3,7 @@ import type { Given } from '../settings.ts';
 import { readState, type State } from '../store/state.ts';
 import { findStore, workOf, type Work } from './work.ts';
 
-// Tells quickly whether the version store and the server agree; standing.ts makes them.
+// Checks whether the version store and the server agree, without loading standing.ts, which makes them agree.
 
 /** What the server notes of the version store that last agreed with it. Another folder of the client may have its own. */
 export const standOf = ({ scope }: Work, { head, given }: State): string => `${head.hash} ${given} ${scope}`;

@@ -140,7 +140,7 @@ test('a good file mends the damaged copy that the server has of it', async () =>
   const hash = digestOf('precious');
   const content = join(team.folder, 'config/orvik/servers/1666/objects', hash[0]!, hash);
   chmodSync(content, 0o600);
-  // Ann's version store shares it.
+  // A hard link, so Ann's version store is damaged too.
   writeFileSync(content, 'PRECIOUS');
   ann.write({ 'b.txt': 'precious' });
   await ann.run('checkout', 'b.txt');

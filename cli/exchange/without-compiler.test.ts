@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { orvikWith, Team, Workspace } from '../testing.ts';
 
 test('a sync and a status come out alike where nothing could be compiled', async (context) => {
-  // In this process nothing of it can be loaded; runs of their own load it where it is.
+  // Only this process can't load the C modules; commands in processes of their own still do.
   context.mock.method(process, 'dlopen', () => {
     throw Object.assign(new Error('no such file'), { code: 'ERR_DLOPEN_FAILED' });
   });

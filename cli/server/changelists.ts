@@ -40,7 +40,7 @@ export function findChangelist({ db }: Server, number: number): Changelist {
   return fromRow(row);
 }
 
-/** The default changelist is always there, and nobody has to make it. */
+/** The default changelist always exists, without a row in the database. */
 export function defaultChangelist({ user, client }: ClientSession): Changelist {
   const { name, stream, desc } = client;
   return { number: 0, old: 0, submitted: false, user, client: name, stream, desc, time: Date.now() };
@@ -64,7 +64,7 @@ export function pendingChangelists(session: ClientSession): Changelist[] {
   return [defaultChangelist(session), ...query.all(session.client.name).map(fromRow)];
 }
 
-/** Submitted changelists with files in some places, the newest first. 0 stands for no bound. */
+/** Submitted changelists with files in these ranges, newest first. 0 stands for no limit. */
 export function submittedChangelists(
   { db }: Server,
   ranges: readonly DepotRange[],

@@ -42,7 +42,7 @@ export function putClient(server: Server, client: Omit<Client, 'latest' | 'compl
   insert.run(name, owner, host, root, stream, options, updated);
 }
 
-/** Notes up to which changelist a client workspace has everything; 0 when nobody knows. */
+/** Records up to which changelist a client workspace is completely synced; 0 for unknown. */
 export function setComplete({ server, client }: { server: Server; client: Client }, change: number): void {
   server.db.prepare('UPDATE client SET complete = ? WHERE name = ?').run(change, client.name);
   client.complete = change;

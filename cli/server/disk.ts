@@ -32,7 +32,7 @@ export function allowWriting({ paths }: Site, local: string): void {
   if (stats.isFile() && !(stats.mode & 0o200)) chmodSync(path, (stats.mode & 0o777) | 0o200);
 }
 
-/** Makes a file read-only, as all are that nobody has opened. */
+/** Makes a file read-only, as all files are that aren't open. */
 export function forbidWriting(site: Site, local: string): void {
   const stats = fileOnDisk(site, local);
   if (stats?.isFile() && stats.mode & 0o222) chmodSync(site.paths.absolute(local), stats.mode & 0o555);

@@ -74,7 +74,7 @@ export class Opener {
     return true;
   }
 
-  /** The records of what was opened in one of these ways. */
+  /** The reply's records for files opened with one of these actions. */
   records(...actions: OpenAction[]): ProtoXQFileResponse[] {
     const { view, paths } = this.site;
     return this.opened

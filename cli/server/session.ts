@@ -50,7 +50,7 @@ export function checkTrust(server: Server): Server {
   return server;
 }
 
-/** Servers of the Unicode kind want to know the character set of this machine; all others refuse to hear of one. */
+/** Unicode servers require a character set; all others reject one. */
 function checkCharset(server: Server, settings: Settings): void {
   const charset = settings.charset || chosenCharset(settings.port);
   const given = charset !== '' && charset !== 'none';

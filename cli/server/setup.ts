@@ -9,7 +9,7 @@ import { putReview } from './reviews.ts';
 import { putStream, streamTypes } from './streams.ts';
 import { setUser, userStates } from './users.ts';
 
-/** What a server is made with when nobody says otherwise: a place to work in at once. */
+/** Creates the default depot and stream of a new server, so that work can begin at once. */
 export function giveFirstStream(server: Server, owner: string): void {
   putDepot(server, 'depot', 'stream');
   const main = { path: '//depot/main', name: 'main', type: 'mainline', parent: 'none' } as const;

@@ -8,9 +8,9 @@ import { giveFirstStream } from './setup.ts';
 import { hasUsers, setUser, signIn, voidTicket } from './users.ts';
 
 /**
- * Signs the user of the settings in and says until when. The first server of this machine is made by the first sign-in,
- * and whoever signs in to one of its own servers that has no users becomes its first. In a folder that settings name
- * nothing is made, and no password ever stored.
+ * Signs a user in and returns when the session expires. On localhost, the first sign-in creates the server, and the
+ * first user of a server without users. On a server in a folder, which a downloaded workspace may name, nothing is
+ * created and no password is stored.
  */
 export function startSession(settings: Settings, password: string): number {
   const { port, user } = settings;

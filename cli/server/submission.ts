@@ -29,8 +29,8 @@ function isAsBefore(server: Server, { path, rev }: OpenFile, head: Revision): bo
 }
 
 /**
- * Refuses to submit open files that have something to take in, after noting what that is. A default changelist then
- * becomes a numbered one: whoever settles it has to find the files again. Nothing else changes.
+ * Fails if others have submitted newer revisions of open files, and adds a resolve for each. Also turns the default
+ * changelist into a numbered one, so that its files can be found again after the resolve. Changes nothing else.
  */
 export function findConflicts(
   session: ClientSession,

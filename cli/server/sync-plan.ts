@@ -40,7 +40,7 @@ const newest = ({ server }: Site): number =>
   (server.db.prepare('SELECT max(number) AS last FROM change WHERE submitted = 1').get() as { last: number | null })
     .last ?? 0;
 
-/** The changelist that a text names. It need not have been submitted: what counts is what was there when it was made. */
+/** Parses a changelist. A pending one stands for the state of the server when it was created. */
 export function changeFor(site: Site, text: string | undefined): number {
   const last = newest(site);
   if (!text || text === 'head' || text === '#head') return last;
@@ -103,7 +103,7 @@ function targetFiles(site: Site, { places = [''], rev }: Wanted, change: number)
   return found;
 }
 
-/** A file that never had so many revisions stays at its newest one. */
+/** Finds a revision of a file. A number that is too high gives the newest one. */
 function revisionFor({ server }: Site, head: Revision, rev: string): Revision | undefined {
   const isBeyond = !rev.startsWith('@') && Number(rev.replace('#', '')) > head.rev;
   return isBeyond ? head : findRevisionAt(server, head.path, rev);

@@ -7,7 +7,7 @@ import { test } from 'node:test';
 import { orvikHere, pick, survivalTime, Workspace } from '../testing.ts';
 import { savedFiles } from './testing.ts';
 
-// Only a process of its own can have a small disk of its own: this file starts itself once more for that.
+// Starts itself again in a mount namespace, with a small disk of its own.
 const disk = process.env['ORVIK_SMALL_DISK'];
 
 function startOnSmallDisk(folder: string): { status: number | null; output: string } {

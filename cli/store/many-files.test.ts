@@ -6,7 +6,7 @@ import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
 import { folderPrints } from './many-files.ts';
 
-/** Without a compiler no folder has a print, and all are looked through. */
+/** Without a compiler there are no fingerprints. */
 const canCompile = (): boolean =>
   spawnSync('gcc', ['-xc', '-', '-fsyntax-only'], { input: '#include <stdio.h>' }).status === 0;
 const skip = process.platform !== 'linux' || !canCompile();
@@ -54,6 +54,6 @@ test('the print of a folder changes with anything in it', { skip }, async () => 
     [one, two].filter((each) => [...folderPrints(root, ['art/one', 'art/two'])].includes(each!)),
     [],
   );
-  // Nobody is led through a link.
+  // Symlinks aren't followed.
   assert.deepEqual([...folderPrints(root, ['art/b', 'gone'])], [0, 0]);
 });

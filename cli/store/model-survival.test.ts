@@ -36,7 +36,7 @@ function plain(files: Record<string, string>): Files {
 const change = (from: string | undefined, to: string | undefined): string =>
   from === to ? '' : from === undefined ? 'new' : to === undefined ? 'gone' : 'changed';
 
-/** What the store should know, in a form that nobody can get wrong. */
+/** A simple model of the store, to compare it with. */
 class Model {
   readonly versions = new Map<string, Files>();
   readonly workspace: Workspace;

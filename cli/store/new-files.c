@@ -1,5 +1,6 @@
 /* Writes new files and links contents into a store, on several threads, while JavaScript goes on. Whatever fails here
-   is left to the caller, which has a slower way for everything. Restoring 10,000 files takes 0.7 of the time with it. */
+   is left to the caller, which has a slower way for everything. With it, restoring 10,000 files takes 0.7 of the
+   time. */
 #define _GNU_SOURCE
 #include <errno.h>
 #include <fcntl.h>

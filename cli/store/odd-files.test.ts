@@ -73,7 +73,7 @@ describe('files out of the ordinary', { concurrency: 8, skip }, () => {
     await workspace.run('restore', 'version', first);
     assert.deepEqual(found(), modes);
 
-    // What has been closed since stays closed.
+    // Permissions that were removed since aren't restored.
     chmodSync(join(workspace.root, 'shared'), 0o600);
     workspace.write({ shared: 'changed' });
     await workspace.run('restore', 'version', first, '--mode=hard');

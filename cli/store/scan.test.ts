@@ -15,7 +15,7 @@ test('a first scan finds any number of files below one folder', async () => {
   for (let i = 0; i < half; i++)
     for (const folder of ['.', 'folder-7']) writeFileSync(join(workspace.root, folder, `${i}`), '');
 
-  // With a small stack, thousands of files show what takes some hundred thousand of them otherwise.
+  // With a small stack, thousands of files are enough for an overflow that would otherwise need hundreds of thousands.
   const main = join(import.meta.dirname, '../main.ts');
   const args = ['--no-warnings', '--stack-size=120', main, 'status', '--changed-only', '--workdir', workspace.root];
   const lines = execFileSync(process.execPath, args, { encoding: 'utf8' }).trim().split('\n');

@@ -4,7 +4,7 @@ import { isGone, isNew, type Side } from './person.ts';
 import { dev, main, type World } from './world.ts';
 
 export const flip = (part = 0.5): boolean => Math.random() < part;
-/** Chooses among versions, experiments or changelists, as many as there are. */
+/** An index of a version, experiment or changelist; `nth` wraps it to the length of the list. */
 const few = (): number => Math.floor(Math.random() * 4);
 const nth = <T>(list: readonly T[], n: number): T | undefined => list[n % list.length];
 

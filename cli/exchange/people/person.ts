@@ -183,7 +183,7 @@ export class Person {
   async finish(saves: boolean, applies: boolean): Promise<void> {
     const { name } = await this.active();
     if (name === 'Main') return;
-    // Whoever gives up changes for it wants it to work.
+    // Don't discard changes for a merge that would fail.
     if (applies && (await this.conflictsWith(name)).length) return;
     await this.use('Main', saves);
     if (applies) await this.run('copy', 'experiment', name);

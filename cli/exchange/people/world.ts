@@ -41,14 +41,14 @@ export class World {
   ann!: Person;
   bob!: Person;
   faults: string[] = [];
-  /** Counts contents, and so tells which one is younger. */
+  /** Numbers the contents, to tell which is newer. */
   now = 0;
   newest = 0;
   /** The contents of all versions that the window has listed, by their hashes. */
   readonly items = new Map<string, Map<string, string>>();
   /** Changelists that were made of an experiment. */
   readonly sent = new Set<string>();
-  /** When Ann has last decided about a file in full knowledge of the server's. */
+  /** When Ann last chose a side for each file, knowing the server's revision. */
   readonly decided = new Map<string, number>();
   /** The versions of each experiment that the window has listed. */
   readonly listed = new Map<string, string[]>();
@@ -124,14 +124,14 @@ export class World {
     rmSync(this.folder, { recursive: true, force: true });
   }
 
-  /** A text that nobody has written before. */
+  /** A new unique text. */
   content(who: string): string {
     const text = `${who} ${++this.now}\n`;
     this.ages.set(digestOf(text), { who, age: this.now });
     return text;
   }
 
-  /** Somebody knows that these contents are thrown away there. Whoever discards a file keeps the versions that hold it. */
+  /** Marks contents as discarded on purpose in one place. Discarding a file on disk doesn't discard its versions. */
   giveUp(hashes: readonly string[], place: Place = 'disk'): void {
     for (const hash of hashes) this.givenUp.add(`${place} ${hash}`);
   }
@@ -149,7 +149,7 @@ export class World {
     this.faults.push(`${what}: ${about}`);
   }
 
-  /** Every content that Ann can still get at, with the places. */
+  /** Every content that Ann can still reach, with the places where it is. */
   private async kept(): Promise<Map<string, string[]>> {
     const { ann } = this;
     const found = new Map<string, string[]>();
@@ -167,7 +167,7 @@ export class World {
     return found;
   }
 
-  /** Returns the contents that versions name and the store lacks: nobody tracks them, so the server alone has them. */
+  /** Returns contents of versions that the store lacks, since they are untracked: the server must have them. */
   private async readVersions(add: (hash: string, place: string) => void): Promise<[hash: string, path: string][]> {
     const { ann, listed, items } = this;
     const { activeid, experimentsList } = await ann.experiments();
@@ -222,7 +222,9 @@ export class World {
     this.newest = numbers.at(-1) ?? 0;
   }
 
-  /** Does one thing, and looks whether it cost anything that Ann has not given up, or left something that is not true. */
+  /**
+   * Does one step, then checks that no work was lost that Ann hadn't discarded, and that what commands tell is true.
+   */
   async step(name: string, deed: () => Promise<unknown>): Promise<string> {
     this.faults = [];
     this.givenUp = new Set();
@@ -257,7 +259,7 @@ export class World {
     return refusal;
   }
 
-  /** What Ann submits takes the place of nothing that she has never seen. */
+  /** Checks that Ann's submits replaced no revision that she hadn't seen. */
   private checkSubmitted(before: ReadonlyMap<string, string | undefined>): void {
     for (const [depotfile, revisions] of this.revisions) {
       const rev = [...revisions.keys()].at(-1)!;
@@ -272,7 +274,10 @@ export class World {
     }
   }
 
-  /** Files that Ann has never changed are the server's, on disk and in the versions, and nowhere called a change. */
+  /**
+   * Checks that files which Ann never changed equal the server's, on disk and in versions, and aren't listed as
+   * changed.
+   */
   private async lookForLies(): Promise<void> {
     const { ann } = this;
     const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');

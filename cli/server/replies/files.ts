@@ -173,7 +173,7 @@ export function printFile(input: PrintInput): ProtoCmdPrint {
   if (isDeleted(found)) throw new Failure('refused', `${input.file} is deleted in that revision.`);
   const name = basename(decodeName(path));
   const output = input.output && !input.temp ? resolve(absolute(input.workdir), input.output) : undefined;
-  // Whoever asks for a temporary file deletes the folder that holds it.
+  // The caller deletes the temporary folder.
   const target = output ?? join(mkdtempSync(join(tmpdir(), 'orvik-print-')), name);
   mkdirSync(dirname(target), { recursive: true });
   copyFileSync(contentPath(server, found.hash), target);

@@ -10,7 +10,7 @@ interface WholeInput extends Given {
   'limit-files': string | undefined;
 }
 
-/** What a sync of the whole client workspace would change, or of the folder of it in which somebody works. */
+/** What a sync would change, in the whole client workspace or in the folder `scope`. */
 export function previewSyncTo(input: WholeInput, site = openSite(input), scope = ''): ProtoCmdSync {
   const wanted = { change: changeFor(site, input.changelist), force: input.force };
   const plan = planSync(site, scope ? { ...wanted, places: [scope] } : wanted);

@@ -34,7 +34,7 @@ export function describeConfig(input: Given): ProtoCmdDescribeConfig {
   });
 }
 
-/** The character set is the one that the person chose: whoever asks for this list takes it over. */
+/** Includes the character set that was chosen for each server, since the client adopts it from this list. */
 export function listServers(): ProtoCmdXQServers {
   const xqservers = knownPairs().map(({ port, user }) =>
     fill(new ProtoXQServerInfo(), { port, user, charset: chosenCharset(port) }),
