@@ -4,6 +4,9 @@ import { firstValueFrom } from 'rxjs';
 import { DIALOG_WIDTH } from '../prefs/app-constants.ts';
 import { keyboardPlace, returnToPlace } from './keyboard-place.ts';
 
+/** For a dialog that may grow until only a narrow edge of the window is left around it. */
+export const WINDOW_ROOM = { maxWidth: 'calc(100vw - 48px)', maxHeight: 'calc(100vh - 48px)' };
+
 /**
  * Opens a dialog and resolves with what it closes with: nothing after Escape or a click beside it. The keyboard starts
  * at the dialog itself unless `autoFocus` names a better place; its first button would be the one that closes it. Afterwards

@@ -1,6 +1,6 @@
 import type { ComponentType } from '@angular/cdk/portal';
 import type { MatDialog } from '@angular/material/dialog';
-import { openDialog } from '../../core/index.ts';
+import { openDialog, WINDOW_ROOM } from '../../core/index.ts';
 import type { ProtoXQChangesResponse } from '../../schema/index.ts';
 import type { IntegrationDirection } from './integration-ways.ts';
 import type { FlowVerb } from './stream-flow-rules.ts';
@@ -35,8 +35,7 @@ function open<Result, Data>(
   width: string,
   autoFocus?: string,
 ): Promise<Result | undefined> {
-  const most = { maxWidth: 'calc(100vw - 48px)', maxHeight: 'calc(100vh - 48px)' };
-  return openDialog(dialog, component, data, { width, ...most, ...(autoFocus && { autoFocus }) });
+  return openDialog(dialog, component, data, { width, ...WINDOW_ROOM, ...(autoFocus && { autoFocus }) });
 }
 
 /** Lets a person choose the stream to switch to. */

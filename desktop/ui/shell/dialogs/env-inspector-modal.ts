@@ -9,6 +9,7 @@ import {
   openDialog,
   showErrorSnackbar,
   showInfoSnackbar,
+  WINDOW_ROOM,
 } from '../../core/index.ts';
 import { describeVariables, variablesAsText } from './env-variables.ts';
 
@@ -160,8 +161,7 @@ export class EnvInspectorModalComponent {
 export function openEnvInspector(dialog: MatDialog, data: EnvInspectorData): Promise<void> {
   return openDialog(dialog, EnvInspectorModalComponent, data, {
     width: '620px',
-    maxWidth: 'calc(100vw - 48px)',
-    maxHeight: 'calc(100vh - 48px)',
+    ...WINDOW_ROOM,
     panelClass: ['ovk-dialog', 'ovk-xqenv-dialog'],
   });
 }

@@ -10,6 +10,7 @@ import {
   DialogFrameComponent,
   FollowSizeDirective,
   openDialog,
+  WINDOW_ROOM,
 } from '../../core/index.ts';
 import { FilePathComponent } from '../../widgets/index.ts';
 import type { ExperimentMergeConflict, ExperimentSide } from './experiments.service.ts';
@@ -95,8 +96,7 @@ export function openExperimentMergeConflictsModal(
 ): Promise<ExperimentMergeConflictsResult | undefined> {
   return openDialog(dialog, ExperimentMergeConflictsModalComponent, data, {
     width: DIALOG_WIDTH_WIDE,
-    maxWidth: 'calc(100vw - 48px)',
-    maxHeight: 'calc(100vh - 48px)',
+    ...WINDOW_ROOM,
     panelClass: 'ovk-dialog',
   });
 }

@@ -12,6 +12,7 @@ import {
   openDialog,
   Prefs,
   showErrorSnackbar,
+  WINDOW_ROOM,
 } from '../../core/index.ts';
 import type { ProtoStorageArea } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -104,8 +105,7 @@ export function openReviewStorageModal(
 ): Promise<ReviewStorageModalResult | undefined> {
   return openDialog(dialog, ReviewStorageModalComponent, data, {
     width: DIALOG_WIDTH_WIDE,
-    maxWidth: 'calc(100vw - 48px)',
-    maxHeight: 'calc(100vh - 48px)',
+    ...WINDOW_ROOM,
     panelClass: 'ovk-dialog',
   });
 }
