@@ -162,6 +162,7 @@ export {
   readableTimeFormatter,
   shortVersionHash,
   toHexString,
+  truncateString,
 } from './text/format.ts';
 export { compareNumbered, compareTexts } from './text/in-order.ts';
 export { randomWord } from './text/random-name-words.ts';

@@ -42,6 +42,12 @@ export class SyncPreview {
   }
 }
 
+const isNone = (amount: string): boolean => amount === '' || amount === '0';
+
+/** Whether a reply counts files or bytes at all. */
+export const hasAmounts = (sync: SyncPreviewReply): boolean =>
+  !isNone(sync.getTotalfilecount()) || !isNone(sync.getTotalfilesize());
+
 /** What stands in the way of a sync; nothing when the way is free. */
 export const describeObstacle = (preview: SyncPreview): string =>
   preview.getCanSync() ? '' : errorTextFor(ErrorCategory.Sync, preview.getSyncErrorCode());

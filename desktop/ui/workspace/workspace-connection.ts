@@ -9,6 +9,7 @@ import { type ConnectionFacts, noConnection } from './connection-display.ts';
 import {
   ConflictsService,
   describeObstacle,
+  hasAmounts,
   type SyncPreview,
   XQFetchablesService,
   XQStreamService,
@@ -23,11 +24,9 @@ export interface SyncOffer {
   size: string;
 }
 
-const isNone = (amount: string): boolean => amount === '' || amount === '0';
-
 export function syncOfferOf(preview: SyncPreview | undefined): SyncOffer | undefined {
   const sync = preview?.getCanSync() ? preview.getSync() : undefined;
-  if (!sync || (isNone(sync.getTotalfilesize()) && isNone(sync.getTotalfilecount()))) return undefined;
+  if (!sync || !hasAmounts(sync)) return undefined;
   return { change: sync.getChange(), size: sync.getTotalfilesize() };
 }
 

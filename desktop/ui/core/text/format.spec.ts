@@ -21,6 +21,10 @@ it('writes sizes and counts the way people read them', () => {
   expect(counts).toEqual([(999).toLocaleString(), '1K', '1.5K', '1000K', '2.35M', '1B', '1000T']);
 });
 
+it('shortens texts between characters, and only long ones', () => {
+  expect(['🦀🦀', '🦀🦀🦀'].map((text) => format.truncateString(text, 2))).toEqual(['🦀🦀', '🦀🦀...']);
+});
+
 it('says how long ago something was', () => {
   vi.useFakeTimers({ now: new Date(2026, 5, 20, 12) });
   const hours = 3600;

@@ -25,6 +25,12 @@ export function formatCount(count: number, decimals = 2): string {
   return text + unit;
 }
 
+/** The beginning of a text that has more than so many characters, never half of one. */
+export function truncateString(text: string, length: number): string {
+  const characters = Array.from(text);
+  return characters.length > length ? `${characters.slice(0, length).join('')}...` : text;
+}
+
 /** An amount of things, with a noun that takes an "s". */
 export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 export const isOrAre = (count: number): string => (count === 1 ? 'is' : 'are');

@@ -11,6 +11,7 @@ import {
   hasPlatformModifier,
   HostBridge,
   PopupMenuService,
+  truncateString,
 } from '../../core/index.ts';
 import type { ProtoXQChangesResponse } from '../../schema/index.ts';
 import { ExchangeTagComponent, placeAfterKey, showRow } from '../../widgets/index.ts';
@@ -18,9 +19,9 @@ import { CodeReviewService } from '../review/index.ts';
 import { SubmittedActions } from './submitted-actions.ts';
 import { SubmittedChangesState } from './submitted-changes-state.ts';
 import { submittedMenu } from './submitted-menu.ts';
-import { truncateString } from './submitted-texts.ts';
 
 const ROW_HEIGHT = 52;
+const LONGEST_DESCRIPTION = 40;
 
 const tagHints: Readonly<Partial<Record<number, string>>> = {
   [ExchangeType.ExchangeType_Submit]: 'Submitted from local version',
@@ -45,7 +46,7 @@ export class SubmittedListComponent {
 
   private readonly viewport = viewChild.required(CdkVirtualScrollViewport);
   protected readonly rowHeight = ROW_HEIGHT;
-  protected readonly shorten = truncateString;
+  protected readonly shorten = (description: string): string => truncateString(description, LONGEST_DESCRIPTION);
   protected readonly hintOf = (type: number): string => tagHints[type] ?? '';
   protected readonly trackByNumber = (_index: number, change: ProtoXQChangesResponse): string => change.getChange();
   protected readonly activeIndex = computed(() =>

@@ -1,12 +1,6 @@
-const LONGEST_DESCRIPTION = 40;
 const ENDS_OF_HASH = 6;
 /** From here on a time must be in milliseconds: as seconds it would lie centuries ahead. */
 const FIRST_MILLISECONDS = 10 ** 10;
-
-export function truncateString(text: string, length = LONGEST_DESCRIPTION): string {
-  const letters = Array.from(text);
-  return letters.length > length ? `${letters.slice(0, length).join('')}...` : text;
-}
 
 /** Both ends of a long hash. */
 export function humanReadableVersionHash(hash: string): string {

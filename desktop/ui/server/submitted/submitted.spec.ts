@@ -18,13 +18,9 @@ import { ChangelistStatus, getChangelistStatus } from './changelist-status.ts';
 import { SubmittedChangesComponent } from './submitted-changes.component.ts';
 import { SubmittedChangesState } from './submitted-changes-state.ts';
 import { submittedMenu } from './submitted-menu.ts';
-import { formatUnixTimestamp, humanReadableVersionHash, truncateString } from './submitted-texts.ts';
+import { formatUnixTimestamp, humanReadableVersionHash } from './submitted-texts.ts';
 
-it('shortens texts between letters, and only long ones', () => {
-  expect(['🦀'.repeat(40), '🦀'.repeat(41)].map((text) => truncateString(text))).toEqual([
-    '🦀'.repeat(40),
-    `${'🦀'.repeat(40)}...`,
-  ]);
+it('shortens only long hashes', () => {
   expect(['abcdefghijkl', 'abcdefghijklm'].map(humanReadableVersionHash)).toEqual(['abcdefghijkl', 'abcdef...hijklm']);
 });
 

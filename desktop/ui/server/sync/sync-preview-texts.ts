@@ -1,6 +1,6 @@
 import { counted, formatByteStr } from '../../core/index.ts';
 import type { ProtoXQSyncFileResponse } from '../../schema/index.ts';
-import type { SyncPreview } from '../../server-data/index.ts';
+import { hasAmounts, type SyncPreview } from '../../server-data/index.ts';
 import type { FileLine } from '../../widgets/index.ts';
 
 /** A piece of a sentence. */
@@ -12,12 +12,10 @@ export interface TextPiece {
 const strong = (text: string): TextPiece => ({ text, isStrong: true });
 const plain = (text: string): TextPiece => ({ text });
 
-const isNone = (amount: string): boolean => amount === '' || amount === '0';
-
 /** Whether a sync would fetch anything at all. */
 export function hasFilesToSync(preview: SyncPreview): boolean {
   const sync = preview.getSync();
-  return sync.getFilesList().length > 0 || !isNone(sync.getTotalfilecount()) || !isNone(sync.getTotalfilesize());
+  return sync.getFilesList().length > 0 || hasAmounts(sync);
 }
 
 /** Says what a sync would bring: to a changelist, or of chosen files without one. */

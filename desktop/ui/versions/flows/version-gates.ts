@@ -1,5 +1,5 @@
 import { RestoreMode } from '../../backend/index.ts';
-import type { DecisionGate, GateOption } from '../../core/index.ts';
+import { type DecisionGate, type GateOption, truncateString } from '../../core/index.ts';
 
 const SHOWN_MESSAGE_LENGTH = 50;
 
@@ -16,11 +16,10 @@ export const destructive = (
 export const RESTORE_MODE_GATE = 'version.restore.mode';
 
 export function restoreModeGate(message: string, hasUncommittedChanges: boolean): DecisionGate {
-  const cut = message.length > SHOWN_MESSAGE_LENGTH;
   return {
     id: RESTORE_MODE_GATE,
     title: 'Restore Version',
-    prompt: `You are about to restore: ${message.slice(0, SHOWN_MESSAGE_LENGTH)}${cut ? '...' : ''}`,
+    prompt: `You are about to restore: ${truncateString(message, SHOWN_MESSAGE_LENGTH)}`,
     facts: { hasUncommittedChanges },
     options: [
       {

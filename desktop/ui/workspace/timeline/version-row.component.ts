@@ -10,6 +10,7 @@ import {
   HostBridge,
   IconButtonComponent,
   PopupMenuService,
+  truncateString,
   WorkspaceCommands,
 } from '../../core/index.ts';
 import type { ProtoVersionExchange } from '../../schema/index.ts';
@@ -23,8 +24,6 @@ import { VersionExchanges } from './version-exchanges.ts';
 import { VersionRename } from './version-rename.ts';
 
 const LONGEST_MESSAGE = 96;
-const truncateString = (text: string): string =>
-  text.length > LONGEST_MESSAGE ? `${text.slice(0, LONGEST_MESSAGE)}...` : text;
 
 /** One version, and what can be done with it. The oldest one is the base of the others. */
 @Component({
@@ -72,7 +71,7 @@ export class VersionRowComponent {
     const changelist = base && (base.description.trim() || `Changelist ${base.change}`);
     return this.version().getMessage() || changelist || 'Untitled version';
   });
-  protected readonly shortMessage = computed(() => truncateString(this.message()));
+  protected readonly shortMessage = computed(() => truncateString(this.message(), LONGEST_MESSAGE));
   readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
   protected readonly offersSubmit = computed(
