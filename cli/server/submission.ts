@@ -29,8 +29,8 @@ function isAsBefore(server: Server, { path, rev }: OpenFile, head: Revision): bo
 }
 
 /**
- * Fails if others have submitted newer revisions of open files, and adds a resolve for each. Also turns the default
- * changelist into a numbered one, so that its files can be found again after the resolve. Changes nothing else.
+ * Returns a failure if open files have to be resolved first, and adds a resolve where others have submitted newer
+ * revisions. Then also turns the default changelist into a numbered one, so that its files can be found again.
  */
 export function findConflicts(
   session: ClientSession,

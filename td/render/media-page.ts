@@ -42,7 +42,7 @@ export async function drawMedia(this: HTMLInputElement, order: MediaOrder): Prom
     resize(videoWidth * scale, videoHeight * scale);
     const isEmpty = (): boolean =>
       surface.getImageData(0, 0, canvas.width, canvas.height).data.every((value) => value === 0);
-    // "seeked" can fire shortly before the frame can be drawn.
+    // Both events can fire shortly before the frame can be drawn.
     do {
       await new Promise((resolve) => setTimeout(resolve, 10));
       surface.drawImage(video, 0, 0, canvas.width, canvas.height);
