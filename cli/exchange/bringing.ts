@@ -79,9 +79,9 @@ export const contentOnDisk = (work: Work, local: string): string =>
   fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
 
 /** What the server gave for a path, as an edit of a tree; none where the version store has no such path. */
-export function givenAt({ inStore, scope }: Work, local: string, had: Had | undefined): Edit[] {
+export function givenAt({ inStore, scope }: Work, local: string, content: Content | undefined): Edit[] {
   const isOurs = isSafePath(local) && (!scope || local.startsWith(`${scope}/`)) && isStorable(inStore(local));
-  return isOurs ? [[inStore(local), had && itemOf(had)]] : [];
+  return isOurs ? [[inStore(local), content && itemOf(content)]] : [];
 }
 
 /** All that the workspace has from the server. */

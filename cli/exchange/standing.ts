@@ -1,11 +1,10 @@
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
-import { findHad, hadAt, hadBelow, noteHad } from '../server/have.ts';
-import { revisionsAt } from '../server/revisions.ts';
+import { findHad, hadBelow, noteHad } from '../server/have.ts';
+import { revisionsAt, type Revision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/lock.ts';
 import { readState, writeState, type State } from '../store/state.ts';
-import type { Edit } from '../store/tree.ts';
 import { removeVersionFiles } from '../store/version-files.ts';
 import { allGiven, contentOnDisk, givenAt } from './bringing.ts';
 import { follow, Trees } from './layers.ts';
@@ -28,11 +27,14 @@ export function noteArrived(work: Work, files: Parameters<typeof noteHad>[2]): v
   });
 }
 
-/** Copies from the server's list to the version store what it has for some files. */
-export async function catchUp(work: Work, state: State, locals: Iterable<string>): Promise<void> {
+/** Tells the version store of revisions that are in the workspace now. Files without one are gone. */
+export async function catchUp(
+  work: Work,
+  state: State,
+  files: Iterable<readonly [local: string, revision: Revision | undefined]>,
+): Promise<void> {
   const trees = new Trees(work.store.folder);
-  const now = new Map(hadAt(work.server, work.client.name, locals).map((had) => [had.local, had]));
-  const edits = [...locals].flatMap((local): Edit[] => givenAt(work, local, now.get(local)));
+  const edits = Array.from(files, ([local, revision]) => givenAt(work, local, revision)).flat();
   state.given = trees.edit(state.given ?? '', edits);
   await trees.writer.settle();
   settleStand(work, state);

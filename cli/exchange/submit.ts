@@ -12,7 +12,7 @@ import { noteExchange } from '../server/exchanges.ts';
 import { checkNeighbours } from '../server/neighbours.ts';
 import { findOpenStream } from '../server/open-stream.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
-import { headsOf } from '../server/revisions.ts';
+import { headsOf, type Revision } from '../server/revisions.ts';
 import { shelvedFiles } from '../server/shelves.ts';
 import { checkLocks, findConflicts, recordSubmit, type Submitted } from '../server/submission.ts';
 import { planSync } from '../server/sync-plan.ts';
@@ -56,14 +56,10 @@ export async function submitChangelist(
       return refusal ?? record(work, change, desc, files, read, hash);
     });
     if (done instanceof Failure) throw done;
-    await catchUp(
-      work,
-      state,
-      files.map(({ path }) => work.view.toLocal(path)!),
-    );
+    await catchUp(work, state, done.arrived);
     finishClosing(work, read);
     forgetSent(work, change);
-    return { number: done, head: hash };
+    return { number: done.number, head: hash };
   });
   const warnings = input.squash && head ? await squashTo(input.workdir, head) : [];
   const [own, submitted] = [nameOf(change), `${number}`];
@@ -127,7 +123,7 @@ function record(
   files: readonly OpenFile[],
   read: ReadonlyMap<string, Item>,
   version: string,
-): number {
+): { number: number; arrived: [local: string, revision: Revision | undefined][] } {
   const { server, client, view } = work;
   const { db } = server;
   const current = openFiles(server, client.name, change);
@@ -152,13 +148,13 @@ function record(
     server,
     files.map(({ path }) => path),
   );
+  const arrived = files.map((file): [string, Revision | undefined] => [
+    view.toLocal(file.path)!,
+    isGoing(file) ? undefined : heads.get(file.path),
+  ]);
   noteArrived(
     work,
-    files.map((file) => ({
-      local: view.toLocal(file.path)!,
-      path: file.path,
-      rev: isGoing(file) ? 0 : heads.get(file.path)!.rev,
-    })),
+    arrived.map(([local, revision], i) => ({ local, path: files[i]!.path, rev: revision?.rev ?? 0 })),
   );
   const close = [
     'INSERT OR IGNORE INTO closing SELECT client, path FROM opened WHERE client = ? AND "change" = ?',
@@ -177,5 +173,5 @@ function record(
     'UPDATE OR REPLACE exchange SET kind = 0, "change" = ? WHERE client = ? AND "change" = ? AND kind = 2',
   ).run(number, client.name, change && number);
   if (version) noteExchange(server, client.name, version, number, 'submit');
-  return number;
+  return { number, arrived };
 }

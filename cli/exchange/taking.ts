@@ -187,7 +187,7 @@ export async function carryOut(work: Work, taken: readonly Taken[], since: Plan[
     await catchUp(
       work,
       state,
-      arrived.map(({ local }) => local),
+      arrived.map(({ local, path, rev }) => [local, rev ? findRevision(server, path, rev) : undefined]),
     );
 }
 
