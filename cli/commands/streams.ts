@@ -1,4 +1,5 @@
 import { command, connection } from '../grammar.ts';
+import { believing } from './standing.ts';
 
 const streams = () => import('../server/replies/streams.ts');
 const integrate = () => import('../exchange/integrate.ts');
@@ -22,21 +23,22 @@ export const streamCommands = [
     words: 'merge stream',
     help: 'Merges waiting changes from the parent stream, or from the named one, into the workspace.',
     names: { source: 'optional' },
+    options: {},
     streams: true,
-    run: async (input, report) => (await integrate()).mergeStream(input, report),
+    run: believing(async (input, report) => (await integrate()).mergeStream(input, report)),
   }),
   command({
     words: 'copy stream',
     help: 'Makes the workspace match the parent stream, or the named one.',
     names: { source: 'optional' },
     options: { preview: { help: 'Changes nothing, only shows what would change.' }, ...connection },
-    run: async (input) => (await integrate()).copyStream(input),
+    run: believing(async (input) => (await integrate()).copyStream(input)),
   }),
   command({
     words: 'switch stream',
     help: 'Switches the client workspace to another stream. Sync afterwards to get its files.',
     names: { stream: 'one' },
     options: { preview: { help: 'Only check whether it is possible.' }, ...connection },
-    run: async (input) => (await streams()).switchStream(input),
+    run: believing(async (input) => (await streams()).switchStream(input)),
   }),
 ];

@@ -47,6 +47,19 @@ const numbered = async ({ ann }: World, n: number): Promise<string> => {
 const shelfAt = async ({ ann }: World, n: number): Promise<string | undefined> =>
   nth<any>((await ann.run('list', 'changelists', 'shelved')).changelistsList, n)?.change;
 
+const longRuns = ['sync', 'older', 'restore', 'use', 'submit'] as const;
+
+/** What starts one of them; nothing without such a version. Whoever begins a restore gives up unsaved changes. */
+async function argumentsOf(world: World, what: (typeof longRuns)[number], n: number): Promise<string[] | undefined> {
+  if (what === 'sync') return ['sync', 'changelist', '--rebase'];
+  if (what === 'older') return ['sync', 'changelist', `${Math.max(1, world.newest - n)}`, '--rebase'];
+  if (what === 'submit') return ['submit', 'cl', '--description', 'In a process of its own'];
+  await giveUpUnsaved(world);
+  if (what === 'use') return ['use', 'experiment', (await experimentAt(world, n)).name, '--mode', 'hard'];
+  const hash = await versionAt(world, n);
+  return hash === undefined ? undefined : ['restore', 'version', hash, '--mode=hard'];
+}
+
 /** Something that people do: how likely it is, with which particulars, and how it is done. */
 interface Deed {
   likely: number;
@@ -413,18 +426,20 @@ export const deeds: Record<string, Deed> = {
   /** The machine stops in the middle of something. */
   killed: deed(
     1,
-    () => [pick(['sync', 'restore', 'use', 'submit']), few()],
+    () => [pick(longRuns), few()],
     async (world, what, n) => {
-      const { ann, killer } = world;
-      if (what === 'restore' || what === 'use') await giveUpUnsaved(world);
-      const commands: Record<string, () => Promise<(string | undefined)[]>> = {
-        sync: async () => ['sync', 'changelist', '--rebase'],
-        restore: async () => ['restore', 'version', await versionAt(world, n), '--mode=hard'],
-        use: async () => ['use', 'experiment', (await experimentAt(world, n)).name, '--mode', 'hard'],
-        submit: async () => ['submit', 'cl', '--description', 'Killed'],
-      };
-      const args = await commands[what]!();
-      if (!args.includes(undefined)) await killer.run(ann, args as string[]);
+      const args = await argumentsOf(world, what, n);
+      if (args) await world.killer.run(world.ann, args);
+    },
+  ),
+
+  /** Two windows, or a window and a terminal. */
+  atOnce: deed(
+    1,
+    () => [[pick(longRuns), pick(longRuns)], few()],
+    async (world, both, n) => {
+      const runs = [await argumentsOf(world, both[0]!, n), await argumentsOf(world, both[1]!, n + 1)];
+      await Promise.all(runs.map(async (args) => args && world.apart(world.ann.root, ...args)));
     },
   ),
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { digestOf } from '../../store/digest.ts';
 import { objectPath } from '../../store/objects.ts';
-import { Killer, orvikHere } from '../../testing.ts';
+import { Killer, orvikHere, orvikWith } from '../../testing.ts';
 import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
 
 export const main = '//depot/main';
@@ -37,6 +37,8 @@ export class World {
     PW: 'secret-1',
   };
   private readonly orvik: Orvik = orvikHere(this.env);
+  /** Runs commands in processes of their own, several at a time. */
+  readonly apart = orvikWith(this.env);
   readonly killer = new Killer(this.env);
   ann!: Person;
   bob!: Person;
