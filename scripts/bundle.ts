@@ -15,7 +15,7 @@ export interface Program {
 }
 
 export const programs = {
-  cli: { main: 'cli/main.ts', helpers: ['cli/store/crew-worker.ts'], format: 'cjs' },
+  cli: { main: 'cli/main.ts', helpers: ['cli/store/threads/crew-worker.ts'], format: 'cjs' },
   host: { main: 'desktop/app/main/main.ts', helpers: ['desktop/app/shell/file-worker.ts'], format: 'esm' },
   td: { main: 'td/main.ts', helpers: ['td/render/drawing-process.ts'], format: 'esm' },
 } satisfies Record<string, Program>;

@@ -21,7 +21,7 @@ export function compileNative(): void {
   }
   if (!hasCompiler) return;
   const headers = join(dirname(pinnedNode), '../include/node');
-  for (const file of globSync('cli/store/*.c', { cwd: root })) {
+  for (const file of globSync('cli/store/**/*.c', { cwd: root })) {
     const [source, target] = [join(root, file), join(root, nativeFolder, `${basename(file, '.c')}.node`)];
     if (timeOf(target) >= timeOf(source)) continue;
     const draft = `${target}.${process.pid}`;

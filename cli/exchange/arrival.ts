@@ -1,11 +1,11 @@
 import { submittedChangelists } from '../server/changelists.ts';
 import { noteExchange, syncedAt } from '../server/exchanges.ts';
-import { groundOf, setGround } from '../store/ground.ts';
-import { topFolders } from '../store/scan.ts';
-import type { State } from '../store/state.ts';
-import { sameContent, type Edit, type Item } from '../store/tree.ts';
-import { writeVersion } from '../store/version-files.ts';
-import type { Version } from '../store/version-list.ts';
+import { groundOf, setGround } from '../store/state/ground.ts';
+import { topFolders } from '../store/scan/scan.ts';
+import type { State } from '../store/state/state.ts';
+import { sameContent, type Edit, type Item } from '../store/contents/tree.ts';
+import { writeVersion } from '../store/state/version-files.ts';
+import type { Version } from '../store/state/version-list.ts';
 import { addVersion } from '../store/versions.ts';
 import { follow, isEdited, layFoundation, renewFoundation, rootOf, Trees, type Layers, type Settle } from './layers.ts';
 import { textOf, type Work } from './work.ts';

@@ -11,8 +11,8 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
-import { readIgnoreFile, Rules } from '../store/rules.ts';
-import { touch } from '../store/touch.ts';
+import { readIgnoreFile, Rules } from '../store/working/rules.ts';
+import { touch } from '../store/working/touch.ts';
 import { findStore } from './work.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */

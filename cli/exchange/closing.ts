@@ -3,11 +3,11 @@ import { withLock } from '../database.ts';
 import { fileFinder } from '../server/disk.ts';
 import { findHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
-import type { Known } from '../store/folder-scan.ts';
-import { learn } from '../store/scan-cache.ts';
-import { stampOf } from '../store/stamps.ts';
-import type { Item } from '../store/tree.ts';
-import { contentAt } from './bringing.ts';
+import type { Known } from '../store/scan/folder-scan.ts';
+import { learn } from '../store/scan/scan-cache.ts';
+import { stampOf } from '../store/disk/stamps.ts';
+import type { Item } from '../store/contents/tree.ts';
+import { contentAt } from './server-contents.ts';
 import { type Work } from './work.ts';
 
 /** Some file systems store times in steps of 2 s: a file this young may have changed again with the same mtime. */

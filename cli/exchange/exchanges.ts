@@ -5,8 +5,8 @@ import { exchangeKinds, exchangesOf } from '../server/exchanges.ts';
 import { openFiles } from '../server/opened.ts';
 import { changeRecord } from '../server/replies/changelists.ts';
 import type { Given } from '../settings.ts';
-import { readState } from '../store/state.ts';
-import { activeExperiment, timeline } from '../store/timeline.ts';
+import { readState } from '../store/state/state.ts';
+import { activeExperiment, timeline } from '../store/state/timeline.ts';
 import { isEdited, Trees } from './layers.ts';
 import { openWork } from './work.ts';
 

@@ -10,8 +10,8 @@ import type { Site } from '../server/site.ts';
 import { findStream, flowsOf, type Flow, type Stream } from '../server/streams.ts';
 import { hasWaiting, trafficBetween, type Traffic } from '../server/traffic.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/lock.ts';
-import { markMoment } from '../store/working-copy.ts';
+import { withLock as withStoreLock } from '../store/disk/lock.ts';
+import { markMoment } from '../store/working/working-copy.ts';
 import { carryOut, lookAt, takeIn, type Taken } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 

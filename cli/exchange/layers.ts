@@ -1,12 +1,12 @@
-import { randomName } from '../store/digest.ts';
-import { groundOf, groundsOf, inOrder, setGround } from '../store/ground.ts';
-import { ObjectWriter } from '../store/objects.ts';
-import { topFolders } from '../store/scan.ts';
-import { mainId, type Experiment, type State, type Store } from '../store/state.ts';
-import { headIn, startOf } from '../store/timeline.ts';
-import { differences, editTree, TreeReader, type Edit } from '../store/tree.ts';
-import { messageOf, writeVersion } from '../store/version-files.ts';
-import type { Version } from '../store/version-list.ts';
+import { randomName } from '../store/disk/digest.ts';
+import { groundOf, groundsOf, inOrder, setGround } from '../store/state/ground.ts';
+import { ObjectWriter } from '../store/contents/objects.ts';
+import { topFolders } from '../store/scan/scan.ts';
+import { mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
+import { headIn, startOf } from '../store/state/timeline.ts';
+import { differences, editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
+import { messageOf, writeVersion } from '../store/state/version-files.ts';
+import type { Version } from '../store/state/version-list.ts';
 
 /** The oldest ancestor of the current version. */
 export function rootOf({ head, versions }: State): Version | undefined {

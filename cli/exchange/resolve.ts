@@ -7,8 +7,8 @@ import type { OpenFile } from '../server/opened.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/lock.ts';
-import { markMoment } from '../store/working-copy.ts';
+import { withLock as withStoreLock } from '../store/disk/lock.ts';
+import { markMoment } from '../store/working/working-copy.ts';
 import { carryOut, join, lookAt, type Content, type Joined, type Place, type Taken } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 

@@ -14,9 +14,9 @@ import { openSite, type Site } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import { planSync, type SyncPlan } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/lock.ts';
-import { markMoment } from '../store/working-copy.ts';
-import { bringFiles, contentAt, type Change } from './bringing.ts';
+import { withLock as withStoreLock } from '../store/disk/lock.ts';
+import { markMoment } from '../store/working/working-copy.ts';
+import { bringFiles, contentAt, type Change } from './server-contents.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { openWork, type Work } from './work.ts';
 

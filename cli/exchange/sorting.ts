@@ -1,10 +1,10 @@
 import { Failure } from '../failure.ts';
 import { fileFinder } from '../server/disk.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
-import { isFirstIgnoreFile } from '../store/rules.ts';
-import type { State } from '../store/state.ts';
-import { runsAlike } from '../store/tree.ts';
-import { contentAt, itemOf } from './bringing.ts';
+import { isFirstIgnoreFile } from '../store/working/rules.ts';
+import type { State } from '../store/state/state.ts';
+import { runsAlike } from '../store/contents/tree.ts';
+import { contentAt, itemOf } from './server-contents.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
 import type { Work } from './work.ts';
 

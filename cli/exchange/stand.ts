@@ -1,6 +1,6 @@
 import { openSite } from '../server/site.ts';
 import type { Given } from '../settings.ts';
-import { readState, type State } from '../store/state.ts';
+import { readState, type State } from '../store/state/state.ts';
 import { findStore, workOf, type Work } from './work.ts';
 
 // Checks whether the version store and the server agree, without loading standing.ts, which makes them agree.

@@ -5,7 +5,7 @@ import { previewSyncTo } from '../server/replies/previews.ts';
 import { openSite, placesOf } from '../server/site.ts';
 import { changeFor } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
-import { readState } from '../store/state.ts';
+import { readState } from '../store/state/state.ts';
 import type { Brought } from './bring.ts';
 import { findStore, openWork, workOf } from './work.ts';
 

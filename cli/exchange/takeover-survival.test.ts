@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { parseAddress } from '../server/address.ts';
 import { contentPath } from '../server/contents.ts';
 import { openServer } from '../server/db.ts';
-import { hashFile } from '../store/digest.ts';
+import { hashFile } from '../store/disk/digest.ts';
 import { Killer, pick, survivalTime, Team } from '../testing.ts';
 
 const names = ['a', 'b', 'c/d', 'c/e', 'f'];

@@ -7,11 +7,11 @@ import { findHad, type Had } from '../server/have.ts';
 import { closeFile, findOpen, openElsewhere, putOpen, type OpenFile } from '../server/opened.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
-import { readState } from '../store/state.ts';
-import type { Edit } from '../store/tree.ts';
-import { checkWay, type Plan } from '../store/working-copy.ts';
+import { readState } from '../store/state/state.ts';
+import type { Edit } from '../store/contents/tree.ts';
+import { checkWay, type Plan } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
-import { bringFiles, contentAt, itemOf, type Change } from './bringing.ts';
+import { bringFiles, contentAt, itemOf, type Change } from './server-contents.ts';
 import { catchUp, comeInLine, noteArrived } from './standing.ts';
 import { type Work } from './work.ts';
 

@@ -6,11 +6,11 @@ import { findHad, hadBelow, noteHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
 import { isDeleted, revisionsAt, type Revision } from '../server/revisions.ts';
 import { isSafePath } from '../server/view.ts';
-import { groundOf, groundsOf, inOrder, setGround } from '../store/ground.ts';
-import type { State } from '../store/state.ts';
-import { differences, type Edit, type Item, type TreeReader } from '../store/tree.ts';
-import { writeVersion } from '../store/version-files.ts';
-import { allGiven, itemOf } from './bringing.ts';
+import { groundOf, groundsOf, inOrder, setGround } from '../store/state/ground.ts';
+import type { State } from '../store/state/state.ts';
+import { differences, type Edit, type Item, type TreeReader } from '../store/contents/tree.ts';
+import { writeVersion } from '../store/state/version-files.ts';
+import { allGiven, itemOf } from './server-contents.ts';
 import { Trees } from './layers.ts';
 import type { Work } from './work.ts';
 

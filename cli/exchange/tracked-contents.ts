@@ -1,9 +1,9 @@
-import { digestOf } from '../store/digest.ts';
-import { hasContent } from '../store/objects.ts';
-import { readIgnoreFile, Rules } from '../store/rules.ts';
-import type { State, Store } from '../store/state.ts';
-import { TreeReader, type Edit } from '../store/tree.ts';
-import { supply } from './bringing.ts';
+import { digestOf } from '../store/disk/digest.ts';
+import { hasContent } from '../store/contents/objects.ts';
+import { readIgnoreFile, Rules } from '../store/working/rules.ts';
+import type { State, Store } from '../store/state/state.ts';
+import { TreeReader, type Edit } from '../store/contents/tree.ts';
+import { supply } from './server-contents.ts';
 import type { Work } from './work.ts';
 
 // Versions list all files from the server, but the store has the contents of tracked ones only: there may not be room

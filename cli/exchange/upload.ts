@@ -4,10 +4,10 @@ import type { Report } from '../reply.ts';
 import { contentPath, ContentWriter } from '../server/contents.ts';
 import { isExclusive } from '../server/file-type.ts';
 import type { OpenFile } from '../server/opened.ts';
-import { hashFile } from '../store/digest.ts';
-import { keepFiles } from '../store/keep.ts';
-import { objectPath, putAside } from '../store/objects.ts';
-import type { Item } from '../store/tree.ts';
+import { hashFile } from '../store/disk/digest.ts';
+import { keepFiles } from '../store/working/keep.ts';
+import { objectPath, putAside } from '../store/contents/objects.ts';
+import type { Item } from '../store/contents/tree.ts';
 import { progressOf } from './progress.ts';
 import type { Work } from './work.ts';
 

@@ -1,13 +1,13 @@
 import type { ProtoVersionItemComparison } from '../../desktop/ui/schema/index.ts';
-import { diskPath } from './disk-names.ts';
+import { diskPath } from './disk/disk-names.ts';
 import { findExperiment } from './experiments.ts';
-import { statsAt } from './files.ts';
-import { withLock } from './lock.ts';
-import { topFolders } from './scan.ts';
+import { statsAt } from './disk/files.ts';
+import { withLock } from './disk/lock.ts';
+import { topFolders } from './scan/scan.ts';
 import { editStage, stageChanges } from './staging.ts';
-import { mainId, openStore, readState, type Experiment, type State, type Store } from './state.ts';
-import { headIn } from './timeline.ts';
-import { TreeReader, type Item } from './tree.ts';
+import { mainId, openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
+import { headIn } from './state/timeline.ts';
+import { TreeReader, type Item } from './contents/tree.ts';
 import { comparison } from './version-items.ts';
 
 /** Larger unsaved files are listed without a hash, since hashing stores a copy each time they have changed. */

@@ -1,19 +1,28 @@
 import { Failure } from '../failure.ts';
-import { changeFiles } from './change-files.ts';
+import { changeFiles } from './working/change-files.ts';
 import { findExperiment } from './experiments.ts';
-import { groundOf, standOn } from './ground.ts';
-import { findClash, sortChanges, type Both, type Sorted } from './merge.ts';
-import { withLock } from './lock.ts';
-import { ObjectWriter } from './objects.ts';
-import { change, mainId, openStore, pathIn, readState, type Experiment, type State, type Store } from './state.ts';
+import { groundOf, standOn } from './state/ground.ts';
+import { findClash, sortChanges, type Both, type Sorted } from './contents/merge.ts';
+import { withLock } from './disk/lock.ts';
+import { ObjectWriter } from './contents/objects.ts';
+import {
+  change,
+  mainId,
+  openStore,
+  pathIn,
+  readState,
+  type Experiment,
+  type State,
+  type Store,
+} from './state/state.ts';
 import { modeOf } from './restore.ts';
-import { topFolders } from './scan.ts';
+import { topFolders } from './scan/scan.ts';
 import { stageChanges } from './staging.ts';
-import { editTree, TreeReader, type Edit } from './tree.ts';
-import { headIn, startOf, takenBy } from './timeline.ts';
-import type { Version } from './version-list.ts';
+import { editTree, TreeReader, type Edit } from './contents/tree.ts';
+import { headIn, startOf, takenBy } from './state/timeline.ts';
+import type { Version } from './state/version-list.ts';
 import { addVersion } from './versions.ts';
-import { planRestore, tryRestore } from './working-copy.ts';
+import { planRestore, tryRestore } from './working/working-copy.ts';
 
 interface MergeInput {
   workdir: string;

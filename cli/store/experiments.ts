@@ -8,15 +8,15 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { changeFiles } from './change-files.ts';
-import { randomName } from './digest.ts';
-import { groundOf, standOn } from './ground.ts';
+import { changeFiles } from './working/change-files.ts';
+import { randomName } from './disk/digest.ts';
+import { groundOf, standOn } from './state/ground.ts';
 import { modeOf, restoreReply } from './restore.ts';
-import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state.ts';
-import { findVersion, forgetVersions, headIn, primaryName } from './timeline.ts';
-import { removeVersionFiles } from './version-files.ts';
+import { change, mainId, newExperiment, openStore, readState, type Experiment, type State } from './state/state.ts';
+import { findVersion, forgetVersions, headIn, primaryName } from './state/timeline.ts';
+import { removeVersionFiles } from './state/version-files.ts';
 import { headOf } from './versions.ts';
-import { planRestore, tryRestore, type Plan } from './working-copy.ts';
+import { planRestore, tryRestore, type Plan } from './working/working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);

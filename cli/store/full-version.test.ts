@@ -5,9 +5,9 @@ import { test } from 'node:test';
 import { ProtoVersion } from '../../desktop/ui/schema/index.ts';
 import { Workspace } from '../testing.ts';
 import { fullVersion } from './full-version.ts';
-import { openStore, readState } from './state.ts';
-import { findVersion } from './timeline.ts';
-import { TreeReader } from './tree.ts';
+import { openStore, readState } from './state/state.ts';
+import { findVersion } from './state/timeline.ts';
+import { TreeReader } from './contents/tree.ts';
 import { describeVersion } from './versions.ts';
 
 test('a version made of the one before it tells the same as one made anew, in the order of paths', async () => {

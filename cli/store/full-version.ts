@@ -1,11 +1,11 @@
 import { ProtoVersion, Writer } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
-import { readCache, writeCache } from './cache-file.ts';
-import type { Store } from './state.ts';
-import type { Item, TreeReader } from './tree.ts';
-import { messageOf } from './version-files.ts';
+import { readCache, writeCache } from './disk/cache-file.ts';
+import type { Store } from './state/state.ts';
+import type { Item, TreeReader } from './contents/tree.ts';
+import { messageOf } from './state/version-files.ts';
 import { versionItem } from './version-items.ts';
-import type { Version } from './version-list.ts';
+import type { Version } from './state/version-list.ts';
 
 // The reply to "create version" lists all files. A version of 100,000 files differs from the one before in a few, so
 // the encoded list is cached, and only changed folders are encoded again.

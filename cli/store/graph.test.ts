@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
-import { change, openStore } from './state.ts';
+import { change, openStore } from './state/state.ts';
 
 test('each line of versions has a lane, down to the version that it starts from', async () => {
   using workspace = await Workspace.make();

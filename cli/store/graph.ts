@@ -1,9 +1,9 @@
 import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { mainId, openStore, readState, type Experiment, type State } from './state.ts';
-import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './timeline.ts';
-import type { Version } from './version-list.ts';
+import { mainId, openStore, readState, type Experiment, type State } from './state/state.ts';
+import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './state/timeline.ts';
+import type { Version } from './state/version-list.ts';
 
 interface Measures {
   maxWidth: number;

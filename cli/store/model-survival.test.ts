@@ -3,9 +3,9 @@ import { chmodSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } 
 import { dirname, join } from 'node:path';
 import { test } from 'node:test';
 import { pick, seedChance, survivalTime, Workspace } from '../testing.ts';
-import { diskPath } from './disk-names.ts';
-import { statsAt } from './files.ts';
-import { Bit, modifiedBits, stagedModifiedBits } from './status-bits.ts';
+import { diskPath } from './disk/disk-names.ts';
+import { statsAt } from './disk/files.ts';
+import { Bit, modifiedBits, stagedModifiedBits } from './scan/status-bits.ts';
 import { savedFiles } from './testing.ts';
 
 /** What stands at each path: "f" a file, "x" one that can be run, "l" a link, then the content. */

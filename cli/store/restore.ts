@@ -4,15 +4,15 @@ import {
   ProtoRestoreVersionResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
-import { changeFiles } from './change-files.ts';
-import { groundOf, standOn } from './ground.ts';
-import { readIgnoreFile, Rules } from './rules.ts';
-import { openStore, pathIn, type State } from './state.ts';
+import { changeFiles } from './working/change-files.ts';
+import { groundOf, standOn } from './state/ground.ts';
+import { readIgnoreFile, Rules } from './working/rules.ts';
+import { openStore, pathIn, type State } from './state/state.ts';
 import { editStage } from './staging.ts';
-import { activeExperiment, findVersion, referencesOf, timeline } from './timeline.ts';
-import { TreeReader, type Item } from './tree.ts';
+import { activeExperiment, findVersion, referencesOf, timeline } from './state/timeline.ts';
+import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
-import { planRestore, type Mode, type Plan } from './working-copy.ts';
+import { planRestore, type Mode, type Plan } from './working/working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 

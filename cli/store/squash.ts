@@ -1,14 +1,14 @@
 import { ProtoCmdSquashVersion, ProtoRemoveResult } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { changeFiles } from './change-files.ts';
-import { groundOf, standOn } from './ground.ts';
+import { changeFiles } from './working/change-files.ts';
+import { groundOf, standOn } from './state/ground.ts';
 import { modeOf } from './restore.ts';
-import { change, openStore, type State, type Store } from './state.ts';
-import { activeExperiment, findVersion, forgetVersions, primaryName, takenBy, timeline } from './timeline.ts';
-import { removeVersionFiles } from './version-files.ts';
-import type { Version } from './version-list.ts';
-import { planRestore } from './working-copy.ts';
+import { change, openStore, type State, type Store } from './state/state.ts';
+import { activeExperiment, findVersion, forgetVersions, primaryName, takenBy, timeline } from './state/timeline.ts';
+import { removeVersionFiles } from './state/version-files.ts';
+import type { Version } from './state/version-list.ts';
+import { planRestore } from './working/working-copy.ts';
 
 function findOwn(state: State, hash: string): Version {
   const version = findVersion(state, hash);

@@ -1,13 +1,13 @@
 import { ProtoCmdStage } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
-import { stagedState } from './folder-scan.ts';
-import { keepFiles } from './keep.ts';
-import { ObjectWriter } from './objects.ts';
-import { scan, scanFiles, topFolders, type Found } from './scan.ts';
-import { change, openStore, pathIn, type State, type Store } from './state.ts';
+import { stagedState } from './scan/folder-scan.ts';
+import { keepFiles } from './working/keep.ts';
+import { ObjectWriter } from './contents/objects.ts';
+import { scan, scanFiles, topFolders, type Found } from './scan/scan.ts';
+import { change, openStore, pathIn, type State, type Store } from './state/state.ts';
 import { statusItem } from './status-reply.ts';
-import { Bit, workingBits } from './status-bits.ts';
-import { differences, editTree, sameContent, TreeReader, type Difference, type Item } from './tree.ts';
+import { Bit, workingBits } from './scan/status-bits.ts';
+import { differences, editTree, sameContent, TreeReader, type Difference, type Item } from './contents/tree.ts';
 
 interface StageInput {
   workdir: string;

@@ -4,7 +4,7 @@ import {
   ProtoStatusDeltaInfo,
   ProtoStatusItem,
 } from '../../desktop/ui/schema/index.ts';
-import type { Found } from './scan.ts';
+import type { Found } from './scan/scan.ts';
 
 /** The client takes items without type "F" on both sides for folders, so symlinks get it too. */
 const file = new ProtoStatusDeltaInfo();

@@ -8,12 +8,12 @@ import {
   ProtoStorageArea,
 } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
-import { statsAt } from './files.ts';
-import { takeLock } from './lock.ts';
-import { openStore, readState, writeState, type State, type Store } from './state.ts';
-import { forgetVersions } from './timeline.ts';
-import { TreeReader } from './tree.ts';
-import { readUndertaking } from './unfinished.ts';
+import { statsAt } from './disk/files.ts';
+import { takeLock } from './disk/lock.ts';
+import { openStore, readState, writeState, type State, type Store } from './state/state.ts';
+import { forgetVersions } from './state/timeline.ts';
+import { TreeReader } from './contents/tree.ts';
+import { readUndertaking } from './working/unfinished.ts';
 
 interface StoredFile {
   path: string;

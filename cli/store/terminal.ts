@@ -1,5 +1,5 @@
 import type { ProtoCmdListExperiments, ProtoCmdListVersions, ProtoCmdStatus } from '../../desktop/ui/schema/index.ts';
-import { Bit, modifiedBits, stagedModifiedBits } from './status-bits.ts';
+import { Bit, modifiedBits, stagedModifiedBits } from './scan/status-bits.ts';
 
 /** The words for status bits; the first match counts. */
 const words: readonly [bits: number, word: string][] = [

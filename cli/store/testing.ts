@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import type { Workspace } from '../testing.ts';
-import { hashFile } from './digest.ts';
-import { objectPath } from './objects.ts';
-import { openStore, readState } from './state.ts';
-import { TreeReader } from './tree.ts';
+import { hashFile } from './disk/digest.ts';
+import { objectPath } from './contents/objects.ts';
+import { openStore, readState } from './state/state.ts';
+import { TreeReader } from './contents/tree.ts';
 
 /** The files of a version as the store has them, in the form of `Workspace.files`. Fails unless all of them are whole. */
 export function savedFiles({ root }: Workspace, hash: string): Record<string, string> {

@@ -11,10 +11,10 @@ import { join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute, inside, isWithin } from '../paths.ts';
-import { diskPath } from './disk-names.ts';
-import { statsAt } from './files.ts';
-import { ignoreFile, readIgnoreFile, Rules } from './rules.ts';
-import { change, openStore, pathIn, readState, type State, type Store } from './state.ts';
+import { diskPath } from './disk/disk-names.ts';
+import { statsAt } from './disk/files.ts';
+import { ignoreFile, readIgnoreFile, Rules } from './working/rules.ts';
+import { change, openStore, pathIn, readState, type State, type Store } from './state/state.ts';
 
 interface Paths {
   workdir: string;

@@ -4,9 +4,9 @@ import {
   ProtoVersionItemRenamed,
   ProtoVersionStats,
 } from '../../desktop/ui/schema/index.ts';
-import { storedText } from './objects.ts';
-import type { Store } from './state.ts';
-import { differences, type Item, type TreeReader } from './tree.ts';
+import { storedText } from './contents/objects.ts';
+import type { Store } from './state/state.ts';
+import { differences, type Item, type TreeReader } from './contents/tree.ts';
 
 export function versionItem(store: Store, path: string, item: Item): ProtoVersionItem {
   const result = new ProtoVersionItem();

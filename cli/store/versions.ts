@@ -9,11 +9,11 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { randomName } from './digest.ts';
+import { randomName } from './disk/digest.ts';
 import { fullVersion, replyWith } from './full-version.ts';
-import { groundFor, groundOf, setGround } from './ground.ts';
-import { topFolders } from './scan.ts';
-import { change, openStore, readState, type Experiment, type State, type Store } from './state.ts';
+import { groundFor, groundOf, setGround } from './state/ground.ts';
+import { topFolders } from './scan/scan.ts';
+import { change, openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
 import {
   activeExperiment,
   findVersion,
@@ -22,11 +22,11 @@ import {
   primaryName,
   referencesOf,
   timeline,
-} from './timeline.ts';
-import { TreeReader } from './tree.ts';
-import { messageOf, removeVersionFiles, writeVersion } from './version-files.ts';
+} from './state/timeline.ts';
+import { TreeReader } from './contents/tree.ts';
+import { messageOf, removeVersionFiles, writeVersion } from './state/version-files.ts';
 import { comparison } from './version-items.ts';
-import type { Version } from './version-list.ts';
+import type { Version } from './state/version-list.ts';
 
 export function listVersions({ workdir }: { workdir: string }): ProtoCmdListVersions {
   const store = openStore(workdir);

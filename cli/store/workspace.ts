@@ -10,7 +10,7 @@ import {
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute } from '../paths.ts';
-import { closeToOthers, isStore, newState, openStore, readState, storeAt, writeState } from './state.ts';
+import { closeToOthers, isStore, newState, openStore, readState, storeAt, writeState } from './state/state.ts';
 
 /** The format version of new stores; the client offers to migrate older ones. */
 const storeSchema = 2;
@@ -27,7 +27,7 @@ export async function createWorkspace(input: {
   makeFolder(store.folder);
   closeToOthers(store.folder);
   for (const folder of ['objects', 'versions']) mkdirSync(join(store.folder, folder), { recursive: true });
-  const { withLock } = await import('./lock.ts');
+  const { withLock } = await import('./disk/lock.ts');
   await withLock(store.folder, () => {
     if (isStore(store)) throw new Failure('refused', `There is already a workspace at ${input.folder}.`);
     if (readdirSync(join(store.folder, 'versions')).length)

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { digestOf } from '../../store/digest.ts';
-import { Bit } from '../../store/status-bits.ts';
+import { digestOf } from '../../store/disk/digest.ts';
+import { Bit } from '../../store/scan/status-bits.ts';
 import type { Answer } from '../../testing.ts';
 
 export type Side = '--mine' | '--theirs';

@@ -1,9 +1,8 @@
-import { existsSync } from 'node:fs';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { digestOf } from '../../store/digest.ts';
-import { objectPath } from '../../store/objects.ts';
+import { digestOf } from '../../store/disk/digest.ts';
+import { objectPath } from '../../store/contents/objects.ts';
 import { Killer, orvikHere, orvikWith } from '../../testing.ts';
 import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
 

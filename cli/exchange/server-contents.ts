@@ -1,0 +1,89 @@
+import { lstatSync, readlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileOnDisk } from '../server/disk.ts';
+import { isExecutable, isLink } from '../server/file-type.ts';
+import type { Had } from '../server/have.ts';
+import type { Revision } from '../server/revisions.ts';
+import { isSafePath } from '../server/view.ts';
+import { digestOf, hashFile } from '../store/disk/digest.ts';
+import type { OnFile } from '../store/working/keep.ts';
+import { fillNewFolders } from '../store/working/new-folders.ts';
+import { isStorable } from '../store/working/rules.ts';
+import { supplyStore } from '../store/contents/supply.ts';
+import type { Edit, Item } from '../store/contents/tree.ts';
+import { carryOut, checkLeft, checkNesting, type Plan } from '../store/working/working-copy.ts';
+import type { Work } from './work.ts';
+
+type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
+
+/** A content of the server as versions hold it. */
+export function itemOf({ hash, size, type, time }: Content): Item {
+  const item: Item = { type: isLink(type) ? 'L' : 'F', hash, size, mtime: time };
+  return isExecutable(type) ? { ...item, executable: true } : item;
+}
+
+/** A file to write, by its place in the client workspace, or to delete when there is no content. */
+export type Change = readonly [local: string, content: Content | undefined];
+
+type How = Pick<Plan, 'access' | 'since' | 'goesOn'>;
+
+/**
+ * Files on their way into the workspace: new folders are filled in a temporary place, all else is written by `finish`.
+ */
+export interface Bringing extends AsyncDisposable {
+  finish(onFile?: OnFile): Promise<void>;
+}
+
+/** Starts to write files of the server on other threads. Their contents don't get into the version store. */
+export function beginBringing({ store, server }: Work, edits: readonly Edit[], how: How): Bringing {
+  const writes: Plan['writes'] = [];
+  const deletes: string[] = [];
+  for (const [path, item] of edits) {
+    if (item) writes.push([path, item]);
+    else deletes.push(path);
+  }
+  checkNesting(writes);
+  const supply = suppliesOf(server);
+  const { root, folder } = store;
+  const newFolders = fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
+  return {
+    finish: async (onFile) =>
+      checkLeft(await carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how }), how),
+    [Symbol.asyncDispose]: () => newFolders[Symbol.asyncDispose](),
+  };
+}
+
+/** Writes files of the server into the workspace, and their contents into the version store. */
+export async function bringFiles(work: Work, changes: readonly Change[], how: How): Promise<void> {
+  const edits = changes.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
+  await using files = beginBringing(work, edits, how);
+  await files.finish();
+  await supply(work, edits);
+}
+
+const suppliesOf = ({ address }: Work['server']): string => join(address.folder, 'objects');
+
+/** Copies contents from the server to the version store. */
+export function supply({ store, server }: Work, edits: readonly Edit[]): Promise<void> {
+  const items = edits.flatMap(([, item]) => item ?? []);
+  return supplyStore({ folder: store.folder, supply: suppliesOf(server) }, items);
+}
+
+/** The hash of what a file or symlink holds now. */
+export function contentAt(path: string): string {
+  return lstatSync(path).isSymbolicLink() ? digestOf(readlinkSync(path, 'buffer')) : hashFile(path);
+}
+
+/** The same for a file of the client workspace; empty where there is none. */
+export const contentOnDisk = (work: Work, local: string): string =>
+  fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
+
+/** What the server gave for a path, as an edit of a tree; none where the version store has no such path. */
+export function givenAt({ inStore, scope }: Work, local: string, content: Content | undefined): Edit[] {
+  const isOurs = isSafePath(local) && (!scope || local.startsWith(`${scope}/`)) && isStorable(inStore(local));
+  return isOurs ? [[inStore(local), content && itemOf(content)]] : [];
+}
+
+/** All that the workspace has from the server. */
+export const allGiven = (work: Work, had: Iterable<Had>): Edit[] =>
+  [...had].flatMap((each) => givenAt(work, each.local, each));

@@ -1,0 +1,69 @@
+import { mergeFiles } from '../../text-merge.ts';
+import { objectPath } from './objects.ts';
+import { differences, sameContent, type Item, type TreeReader } from './tree.ts';
+
+/** A path that both sides have changed differently. An undefined item stands for a deleted file. */
+export interface Both {
+  path: string;
+  base: Item | undefined;
+  ours: Item | undefined;
+  theirs: Item | undefined;
+}
+
+export interface Sorted {
+  /** Changed only by us, or equally by both. */
+  ours: string[];
+  theirs: [path: string, item: Item | undefined][];
+  /** Texts that were merged line by line. */
+  merged: [path: string, text: string, item: Item][];
+  conflicts: Both[];
+}
+
+/** Three-way merge of trees. */
+export function sortChanges(
+  folder: string,
+  reader: TreeReader,
+  trees: { base: string; ours: string; theirs: string },
+): Sorted {
+  const sorted: Sorted = { ours: [], theirs: [], merged: [], conflicts: [] };
+  const changed = new Map([...differences(reader, trees.base, trees.ours)].map((each) => [each.path, each]));
+  for (const { path, from: base, to: theirs } of differences(reader, trees.base, trees.theirs)) {
+    const own = changed.get(path);
+    if (!own) {
+      sorted.theirs.push([path, theirs]);
+      continue;
+    }
+    changed.delete(path);
+    const both: Both = { path, base, ours: own.to, theirs };
+    if (sameContent(own.to, theirs)) {
+      sorted.ours.push(path);
+      continue;
+    }
+    const text = mergeItems(folder, both);
+    if (text === undefined) sorted.conflicts.push(both);
+    else sorted.merged.push([path, text, own.to!]);
+  }
+  for (const path of changed.keys()) sorted.ours.push(path);
+  return sorted;
+}
+
+function mergeItems(folder: string, { base, ours, theirs }: Both): string | undefined {
+  if (ours?.type !== 'F' || base?.type !== 'F' || theirs?.type !== 'F') return undefined;
+  return mergeFiles(objectPath(folder, ours.hash), objectPath(folder, base.hash), objectPath(folder, theirs.hash));
+}
+
+/** The first path that would be a file and a folder at the same time after the merge. */
+export function findClash(reader: TreeReader, tree: string, taken: Sorted['theirs']): string | undefined {
+  const gone = new Set(taken.flatMap(([path, item]) => (item ? [] : [path])));
+  for (const [path, item] of taken) {
+    if (!item) continue;
+    for (let at = path.lastIndexOf('/'); at > 0; at = path.lastIndexOf('/', at - 1)) {
+      const above = reader.find(tree, path.slice(0, at));
+      if (above && above.type !== 'D' && !gone.has(path.slice(0, at))) return path.slice(0, at);
+    }
+    const here = reader.find(tree, path);
+    if (here?.type !== 'D') continue;
+    for (const [inner] of reader.files(here.hash, path)) if (!gone.has(inner)) return path;
+  }
+  return undefined;
+}

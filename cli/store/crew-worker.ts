@@ -1,9 +1,0 @@
-import { parentPort } from 'node:worker_threads';
-import { startJobs, takePart, type Assignment, type Jobs, type Order } from './crew.ts';
-
-let jobs: Promise<Jobs>;
-
-parentPort!.on('message', async (message: Assignment | Order) => {
-  if ('module' in message) jobs = startJobs(message.module, message.setting, true);
-  else parentPort!.postMessage(await takePart(await jobs, message));
-});

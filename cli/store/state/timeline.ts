@@ -1,0 +1,73 @@
+import { Failure } from '../../failure.ts';
+import { mainId, type Experiment, type Reference, type State } from './state.ts';
+import type { Version } from './version-list.ts';
+
+/** The first reference of an experiment. Others are added when somebody continues from an older version. */
+export const primaryName = ({ id, name }: Pick<Experiment, 'id' | 'name'>): string =>
+  id === mainId ? 'main' : `exp/${name}`;
+
+export function activeExperiment(state: State): Experiment {
+  return state.experiments.find(({ id }) => id === state.active)!;
+}
+
+export function referencesOf(state: State, experiment: string): Reference[] {
+  return state.references.filter((each) => each.experiment === experiment);
+}
+
+/** The HEAD of an experiment, or what it would be once checked out. */
+export function headIn(state: State, { id, name, base, target }: Experiment): State['head'] {
+  if (id === state.active) return state.head;
+  const primary = primaryName({ id, name });
+  for (const wanted of [target, primary]) {
+    const reference = state.references.find((each) => each.experiment === id && each.name === wanted);
+    if (reference) return { hash: reference.hash, target: wanted };
+  }
+  return { hash: base, target: primary };
+}
+
+/** The versions of an experiment, newest first; the one that it started from comes last. */
+export function timeline({ versions, references, active, head }: State, { id, base }: Experiment): Version[] {
+  const starts = references.filter((each) => each.experiment === id).map(({ hash }) => hash);
+  if (id === active) starts.push(head.hash);
+  const last = versions.get(base);
+  const found = new Set<Version>();
+  for (const start of [...starts.map((hash) => versions.get(hash)), last])
+    for (let at = start; at && !found.has(at); at = at === last ? undefined : versions.get(at.parent)) found.add(at);
+  return [...found].sort((a, b) => b.date - a.date);
+}
+
+/** The version at which an experiment, or its topmost parent, branched off Main. */
+export function startOf({ experiments, versions }: State, experiment: Experiment): Version | undefined {
+  let first = experiment;
+  while (first.parent && first.parent !== mainId) first = experiments.find(({ id }) => id === first.parent)!;
+  return versions.get(first.base);
+}
+
+/** The last merged tree of each experiment, by id, from a version and its ancestors. */
+export function takenBy(state: State, version: Version | undefined): Record<string, string> {
+  const taken: Record<string, string> = {};
+  for (let at = version; at; at = state.versions.get(at.parent))
+    for (const [id, tree] of Object.entries(at.taken ?? {})) taken[id] ??= tree;
+  return taken;
+}
+
+/** The version that a text names: a hash or the beginning of one, a reference, or HEAD, as when nothing is given. */
+export function findVersion(state: State, text = 'HEAD'): Version {
+  const name = text || 'HEAD';
+  const reference = state.references.find((each) => each.name === name && each.experiment === state.active);
+  const hash = name === 'HEAD' ? state.head.hash : (reference?.hash ?? name);
+  const found = state.versions.get(hash);
+  if (found) return found;
+  if (name === 'HEAD') throw new Failure('noVersions', 'There is no version yet.');
+  const alike = name.length < 6 ? [] : [...state.versions].filter((each) => each.hash.startsWith(name));
+  if (alike.length === 1) return alike[0]!;
+  throw new Failure('versionUnknown', `There is no version "${name}".`);
+}
+
+/** Removes versions that no experiment reaches. Their contents stay until "prune unreferenced". */
+export function forgetVersions(state: State): string[] {
+  const needed = new Set(state.experiments.flatMap((each) => timeline(state, each)).map(({ hash }) => hash));
+  const gone = state.versions.hashes.filter((hash) => !needed.has(hash));
+  for (const hash of gone) state.versions.delete(hash);
+  return gone;
+}

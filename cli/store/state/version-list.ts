@@ -1,0 +1,161 @@
+import { isHash } from '../contents/objects.ts';
+
+export interface Version {
+  hash: string;
+  /** The version before it; empty for a first one. */
+  parent: string;
+  /** Milliseconds since the epoch. */
+  date: number;
+  message: string;
+  /** The hash of its root folder. */
+  tree: string;
+  /** Trees by id: for an experiment, the one that was merged last (the next merge base); for the server, the ground. */
+  taken?: Record<string, string>;
+  /** The mtime of the version's file when it had this message. */
+  written?: number;
+}
+
+type Row = [
+  hash: string,
+  parent: string,
+  date: number,
+  message: string,
+  tree: string,
+  written?: number,
+  taken?: Version['taken'],
+];
+
+/** After so many single lookups, all rows are indexed. */
+const few = 8;
+
+/**
+ * The versions of a store, parsed on demand: most commands need one or none, so they search the raw bytes of the list.
+ */
+export class VersionList {
+  private readonly bytes: Buffer;
+  private readonly onDamage: () => never;
+  /** Versions that were looked up or added before the list was indexed. */
+  private readonly single = new Map<string, Version>();
+  private rows: Map<string, string | Version> | undefined;
+
+  constructor(bytes: Buffer, onDamage: () => never) {
+    this.bytes = bytes;
+    this.onDamage = onDamage;
+  }
+
+  static of(versions: Iterable<Version>): VersionList {
+    const list = new VersionList(Buffer.of(), neverDamaged);
+    list.rows = new Map(Array.from(versions, (version) => [version.hash, version]));
+    return list;
+  }
+
+  get isRead(): boolean {
+    return this.rows !== undefined;
+  }
+
+  get(hash: string): Version | undefined {
+    if (!this.rows && isHash(hash)) {
+      const known = this.single.get(hash);
+      if (known) return known;
+      const row = this.single.size < few ? placeIn(this.bytes, hash) : undefined;
+      if (row) {
+        const version = this.read(this.bytes.toString('utf8', ...row));
+        this.single.set(hash, version);
+        return version;
+      }
+    }
+    const row = this.all.get(hash);
+    if (typeof row !== 'string') return row;
+    const version = this.read(row);
+    this.all.set(hash, version);
+    return version;
+  }
+
+  has(hash: string): boolean {
+    return this.all.has(hash);
+  }
+
+  put(version: Version): void {
+    (this.rows ?? this.single).set(version.hash, version);
+  }
+
+  delete(hash: string): void {
+    this.all.delete(hash);
+  }
+
+  get hashes(): string[] {
+    return [...this.all.keys()];
+  }
+
+  *[Symbol.iterator](): Generator<Version> {
+    for (const hash of this.hashes) yield this.get(hash)!;
+  }
+
+  /** Serializes the list. Unchanged rows are copied as bytes. */
+  toParts(): (Buffer | string)[] {
+    if (this.rows)
+      return [Array.from(this.rows.values(), (row) => (typeof row === 'string' ? row : textOf(row))).join(',\n')];
+    const added: string[] = [];
+    const changes: { start: number; end: number; text: string }[] = [];
+    for (const version of this.single.values()) {
+      const text = textOf(version);
+      const [start, end] = placeIn(this.bytes, version.hash) ?? [];
+      if (start === undefined) added.push(text);
+      else if (this.bytes.toString('utf8', start, end) !== text) changes.push({ start, end: end!, text });
+    }
+    const parts: (Buffer | string)[] = [];
+    let done = 0;
+    for (const { start, end, text } of changes.sort((a, b) => a.start - b.start)) {
+      parts.push(this.bytes.subarray(done, start), text);
+      done = end;
+    }
+    if (done < this.bytes.length) parts.push(this.bytes.subarray(done));
+    for (const text of added) parts.push(parts.length ? `,\n${text}` : text);
+    return parts;
+  }
+
+  private get all(): Map<string, string | Version> {
+    if (this.rows) return this.rows;
+    const rows = new Map<string, string | Version>();
+    for (const line of this.bytes.length ? this.bytes.toString().split(',\n') : []) {
+      const hash = line.slice(2, 66);
+      // Checked because hashes become paths.
+      if (!isHash(hash)) return this.onDamage();
+      rows.set(hash, line);
+    }
+    for (const [hash, version] of this.single) rows.set(hash, version);
+    return (this.rows = rows);
+  }
+
+  private read(text: string): Version {
+    try {
+      const [hash, parent, date, message, tree, written, taken] = JSON.parse(text) as Row;
+      return { hash, parent, date, message, tree, ...(written !== undefined && { written }), ...(taken && { taken }) };
+    } catch {
+      return this.onDamage();
+    }
+  }
+}
+
+/** The offset of a version's row. The pattern can't match inside a message, where JSON escapes the quotation mark. */
+const startOf = (bytes: Buffer, hash: string): number =>
+  // From the end, where the newest versions are.
+  hash ? bytes.lastIndexOf(`["${hash}"`) : -1;
+
+function placeIn(bytes: Buffer, hash: string): [start: number, end: number] | undefined {
+  const start = startOf(bytes, hash);
+  if (start < 0) return undefined;
+  const end = bytes.indexOf(',\n', start);
+  return [start, end < 0 ? bytes.length : end];
+}
+
+function textOf({ hash, parent, date, message, tree, written, taken }: Version): string {
+  const row: Row = [hash, parent, date, message, tree];
+  if (written !== undefined || taken) row.push(written ?? 0);
+  if (taken) row.push(taken);
+  return JSON.stringify(row);
+}
+
+const neverDamaged = (): never => {
+  throw new Error('A list that was never bytes has no damage.');
+};

@@ -1,0 +1,51 @@
+import { lstatSync, readlinkSync } from 'node:fs';
+import type { Jobs } from '../threads/jobs.ts';
+import { diskPath, type DiskPath } from '../disk/disk-names.ts';
+import type { Known } from '../scan/folder-scan.ts';
+import { ObjectWriter } from '../contents/objects.ts';
+import { mayChangeUnseen, stampOf } from '../disk/stamps.ts';
+import { withMode, type Item } from '../contents/tree.ts';
+
+/**
+ * The outcome for one path: its item, with an entry for the scan cache. Nothing when the file has gone, "busy" when it
+ * kept changing while it was read.
+ */
+export type Kept = { item: Item; known: Known | undefined } | 'busy' | undefined;
+
+export function start({ root, folder }: { root: string; folder: string }): Jobs {
+  const writer = new ObjectWriter(folder);
+  return {
+    keep: (task) => (JSON.parse(task) as string[]).map((path) => keep(writer, diskPath(root, path))),
+    flush: () => writer.flush(),
+    rename: () => writer.rename(),
+    syncNames: () => writer.syncNames(),
+    discard: () => writer.discard(),
+  };
+}
+
+function keep(writer: ObjectWriter, path: DiskPath): Kept {
+  try {
+    return isLink(path) ? keepLink(writer, path) : keepFile(writer, path);
+  } catch (error) {
+    if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
+    throw error;
+  }
+}
+
+const isLink = (path: DiskPath): boolean => lstatSync(path).isSymbolicLink();
+
+function keepFile(writer: ObjectWriter, path: DiskPath): Kept {
+  const stored = writer.putFile(path);
+  if (!stored) return 'busy';
+  const { hash, size, stats } = stored;
+  return {
+    item: withMode({ type: 'F', hash, size, mtime: Math.trunc(stats.mtimeMs) }, stats.mode & 0o777),
+    known: mayChangeUnseen(stats) ? undefined : [size, stampOf(stats), hash],
+  };
+}
+
+function keepLink(writer: ObjectWriter, path: DiskPath): Kept {
+  const target = readlinkSync(path, 'buffer');
+  const mtime = Math.trunc(lstatSync(path).mtimeMs);
+  return { item: { type: 'L', hash: writer.put(target), size: target.length, mtime }, known: undefined };
+}

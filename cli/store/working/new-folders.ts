@@ -1,0 +1,111 @@
+import { renameSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { Crew, tasksOf } from '../threads/crew.ts';
+import { diskPath, isText } from '../disk/disk-names.ts';
+import { statsAt, temporaryPath } from '../disk/files.ts';
+import type { Known } from '../scan/folder-scan.ts';
+import { copyHelpers, inTasks, onTaskOf, type OnFile } from './keep.ts';
+import { beginWriting, type Write } from '../disk/new-files.ts';
+import type { PlaceSetting } from './place-job.ts';
+
+/** Below this, placing files one by one is as fast. */
+const manyFiles = 100;
+
+export const pathsOf = (writes: readonly Write[]): string[] => writes.map(([path]) => path);
+
+/** The outcome for files in new folders. */
+export interface Filled {
+  facts: [path: string, known: Known][];
+  lost: string[];
+  /** Files that still have to be placed one by one. */
+  rest: readonly Write[];
+}
+
+/** Folders that are filled in a temporary place. Disposing removes what was not moved into the workspace. */
+export interface NewFolders extends AsyncDisposable {
+  /** Writes what is missing in them, and moves each folder into the workspace with one rename. */
+  place(onFile: OnFile | undefined): Promise<Filled>;
+}
+
+/**
+ * Starts to fill new folders in a temporary place, on other threads. Since nobody can have files in them, they are
+ * moved with one rename each, without the checks that single files need.
+ */
+export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]): NewFolders {
+  const groups = Map.groupBy(writes, firstMissing(setting.root));
+  const others = groups.get('') ?? [];
+  groups.delete('');
+  const chosen = [...groups.values()].flat();
+  if (chosen.length < manyFiles)
+    return { place: async () => ({ facts: [], lost: [], rest: writes }), [Symbol.asyncDispose]: async () => {} };
+  const aside = { ...setting, root: temporaryPath(setting.folder) };
+  const writing = beginWriting(aside, chosen);
+  return {
+    async place(onFile) {
+      const known: (Known | 'lost' | undefined)[] = await writing.finish(onFile);
+      await fillRest(aside, chosen, known, onFile);
+      const filled: Filled = { facts: [], lost: [], rest: others };
+      let next = 0;
+      for (const [folder, files] of groups) {
+        const first = next;
+        next += files.length;
+        if (!move(diskPath(aside.root, folder), diskPath(setting.root, folder))) {
+          filled.rest = [...filled.rest, ...files];
+          continue;
+        }
+        files.forEach(([path], i) => {
+          const fact = known[first + i]!;
+          if (fact === 'lost') filled.lost.push(path);
+          else filled.facts.push([path, fact]);
+        });
+      }
+      return filled;
+    },
+    async [Symbol.asyncDispose]() {
+      await writing.written;
+      rmSync(aside.root, { recursive: true, force: true });
+    },
+  };
+}
+
+async function fillRest(
+  setting: PlaceSetting,
+  writes: readonly Write[],
+  known: (Known | 'lost' | undefined)[],
+  onFile: OnFile | undefined,
+): Promise<void> {
+  const places = writes.flatMap((_, i) => (known[i] ? [] : [i]));
+  if (!places.length) return;
+  const rest = places.map((i) => writes[i]!);
+  const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
+  const results = await crew.share<(Known | 'lost')[]>('fill', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile));
+  results.flat().forEach((fact, i) => (known[places[i]!] = fact));
+  crew.release();
+}
+
+/** False when the folder exists by now, when its parent has gone, or when the store is on another disk. */
+function move(from: string | Buffer, to: string | Buffer): boolean {
+  try {
+    renameSync(from, to);
+    return true;
+  } catch (error) {
+    if (['EEXIST', 'ENOTEMPTY', 'ENOENT', 'EXDEV', 'ENOTDIR', 'EPERM'].includes((error as NodeJS.ErrnoException).code!))
+      return false;
+    throw error;
+  }
+}
+
+/** Finds the topmost missing folder of a file's path; "" when all exist. */
+function firstMissing(root: string): (write: Write) => string {
+  const known = new Map<string, string>([['.', '']]);
+  const find = (folder: string): string => {
+    let found = known.get(folder);
+    if (found === undefined) {
+      found = find(dirname(folder)) || (statsAt(diskPath(root, folder)) ? '' : folder);
+      known.set(folder, found);
+    }
+    return found;
+  };
+  // Names that aren't UTF-8 are placed one by one.
+  return ([path]) => (isText(root) && isText(path) ? find(dirname(path)) : '');
+}

@@ -1,0 +1,314 @@
+import { accessSync, constants, lstatSync, readlinkSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { findNested } from '../../clashes.ts';
+import { Failure } from '../../failure.ts';
+import { foldedHere } from '../../paths.ts';
+import { isAnyAside, putBack } from './aside.ts';
+import { Crew, tasksOf } from '../threads/crew.ts';
+import { digestOf, hashFile } from '../disk/digest.ts';
+import { diskPath, namesIn, type DiskPath } from '../disk/disk-names.ts';
+import { statsAt, temporaryPath } from '../disk/files.ts';
+import { copyHelpers, inTasks, keepFiles, onTaskOf, type OnFile } from './keep.ts';
+import { fillNewFolders, pathsOf, type NewFolders } from './new-folders.ts';
+import { hasContent, storedText } from '../contents/objects.ts';
+import type { Placed, PlaceSetting } from './place-job.ts';
+import { ignoreFile, isFirstIgnoreFile, readIgnoreFile, Rules } from './rules.ts';
+import { learn } from '../scan/scan-cache.ts';
+import { scan, topFolders } from '../scan/scan.ts';
+import type { State, Store } from '../state/state.ts';
+import { removeUnlessChanged, type Moment } from './swap.ts';
+import { Bit, modifiedBits, stagedModifiedBits, workingBits } from '../scan/status-bits.ts';
+import { differences, runsAlike, sameContent, TreeReader, type Item } from '../contents/tree.ts';
+
+/**
+ * How a restore treats unsaved changes. `safe` fails if there are any, `hard` discards them, `keep-new` discards all
+ * but new files, `keep-changes` skips changed files, and `merge` skips them too, but fails if the restore would change
+ * one.
+ */
+export type Mode = 'safe' | 'hard' | 'keep-new' | 'keep-changes' | 'merge';
+
+/** What has to be done to the files of the workspace. */
+export interface Plan {
+  writes: [path: string, item: Item][];
+  deletes: string[];
+  /** Files changed after this moment are skipped: they weren't yet changed when the plan was made. */
+  since?: Moment;
+  /** Whether such files are skipped silently instead of reported. */
+  goesOn?: boolean;
+  access?: PlaceSetting['access'];
+  supply?: PlaceSetting['supply'];
+  /** New folders that are being filled already. */
+  newFolders?: NewFolders;
+  onFile?: OnFile | undefined;
+}
+
+export interface Restore extends Plan {
+  /** Whether a file will be as in that version afterwards. All others stay as they are. */
+  isPlaced(path: string): boolean;
+}
+
+const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
+
+/** Plans how to restore a tree. Untracked and ignored files are left alone. */
+export async function planRestore(store: Store, state: State, tree: string, mode: Mode): Promise<Restore> {
+  const since = await markMoment(store.folder);
+  const stays = new Set<string>();
+  const returning = new Set<string>();
+  const found = await scan(store, state, { untouched: false, everything: false });
+  const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
+  const { head, stage } = topFolders(state);
+  const reader = new TreeReader(store.folder, true);
+  const patterns = readIgnoreFile(store.root);
+  const rules = new Rules(state.tracked, patterns);
+  const plan: Restore = {
+    writes: [],
+    deletes: [],
+    since,
+    goesOn: mode === 'hard' || mode === 'keep-new',
+    isPlaced: (path) => returning.has(path) || (rules.covers(path) && !stays.has(path)),
+  };
+  // Files that the version's own ignore file names: after the restore they are ignored, so they aren't changes to
+  // discard.
+  const later = new Rules([], ignoreFileIn(store, reader, tree));
+  const paths = new Set(states.keys());
+  for (const { path } of differences(reader, stage, tree)) paths.add(path);
+  /** Files about to be replaced whose stored content is missing: they are stored again first. */
+  const only: string[] = [];
+  for (const path of paths) {
+    if (!rules.covers(path)) continue;
+    const bits = states.get(path) ?? 0;
+    const [wanted, staged] = [reader.file(tree, path), reader.file(stage, path)];
+    const isPresent = Boolean(bits & (Bit.added | modifiedBits)) || (!(bits & Bit.deleted) && staged !== undefined);
+    if (!wanted && !isPresent) continue;
+    if (isPresent && wanted) {
+      const same = bits & workingBits ? holds(diskPath(store.root, path), wanted) : sameContent(staged, wanted);
+      if (same) continue;
+    }
+    const isNew = isPresent && !reader.file(head, path);
+    const isIgnored = isNew && later.isIgnored(path, false);
+    if (!isIgnored && mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
+    if (!isIgnored && mode === 'merge' && bits && !sameContent(reader.file(head, path), wanted)) throw uncommitted();
+    const keepsChanges = mode === 'merge' || mode === 'keep-changes';
+    if (isIgnored || (mode === 'keep-new' && isNew) || (keepsChanges && bits)) {
+      stays.add(path);
+      continue;
+    }
+    if (wanted) plan.writes.push([path, wanted]);
+    else plan.deletes.push(path);
+    if (staged && !(bits & workingBits) && !hasContent(store.folder, staged)) only.push(path);
+  }
+  await keepFiles(store, only);
+  if (mode === 'hard' && patterns && !isFirstIgnoreFile(store.root, ignoreFile))
+    for (const [path, item] of reader.files(tree))
+      // Ignored files come back only where nothing is in their place, since an ignored file on disk may be the only
+      // copy.
+      if (rules.isOnlyIgnored(path) && isFree(store.root, path)) {
+        plan.writes.push([path, item]);
+        returning.add(path);
+      }
+  return plan;
+}
+
+/** Whether nothing is at a path, and a file could be created there. */
+function isFree(root: string, path: string): boolean {
+  if (statsAt(diskPath(root, path))) return false;
+  for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) {
+    const stats = statsAt(diskPath(root, folder));
+    if (stats) return stats.isDirectory();
+  }
+  return true;
+}
+
+function ignoreFileIn({ folder }: Store, reader: TreeReader, tree: string): string {
+  const item = reader.find(tree, ignoreFile);
+  return item?.type === 'F' ? storedText(folder, item.hash) : '';
+}
+
+/**
+ * Returns the present time of the file system's clock, so that later changes have a newer ctime. That clock ticks every
+ * few milliseconds: waits for the next tick.
+ */
+export async function markMoment(folder: string): Promise<Moment> {
+  const mark = temporaryPath(folder);
+  writeFileSync(mark, '');
+  const { ctimeMs } = lstatSync(mark);
+  rmSync(mark);
+  const moment: Moment = { disk: ctimeMs, here: Date.now() };
+  await new Promise((resolve) => setTimeout(resolve, 15));
+  return moment;
+}
+
+/** For previews: fails if a restore would fail for other reasons than unsaved changes. Changes nothing. */
+export async function tryRestore(store: Store, state: State, tree: string): Promise<Plan> {
+  const plan = await planRestore(store, state, tree, 'hard');
+  checkWay(store.root, plan);
+  return plan;
+}
+
+const uncommitted = (): Failure =>
+  new Failure('uncommittedChanges', 'There are uncommitted changes. Please commit or revert them before proceeding.');
+
+/** Whether a file on disk equals an item. False if it can't be read. */
+export function holds(path: DiskPath, item: Item): boolean {
+  const stats = statsAt(path);
+  if (item.type === 'L')
+    return Boolean(stats?.isSymbolicLink()) && digestOf(readlinkSync(path, 'buffer')) === item.hash;
+  if (!stats?.isFile() || stats.size !== item.size || !runsAlike(stats, item)) return false;
+  try {
+    return hashFile(path) === item.hash;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EACCES') return false;
+    throw error;
+  }
+}
+
+/** Files that were not restored. */
+export interface Left {
+  /** Their stored content is missing or damaged. */
+  lost: string[];
+  /** They were changed after `Plan.since`. */
+  changed: string[];
+}
+
+/**
+ * Changes the files. `checkWay` has first looked for everything that could stop it half-way; `inTheWay` is its result.
+ */
+export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(store.root, plan)): Promise<Left> {
+  const { root, folder } = store;
+  const { writes, deletes, since, access, supply, onFile } = plan;
+  const changed: string[] = [];
+  const emptied = new Set<string>();
+  for (const path of deletes) {
+    const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
+    if (!isGone) changed.push(path);
+    emptied.add(dirname(path));
+  }
+  for (const path of emptied) removeEmpty(root, path);
+  if (!writes.length) return { lost: [], changed };
+  for (const path of inTheWay) clearPlace(root, path);
+  const setting: PlaceSetting = { root, folder, since, access, supply };
+  await using newFolders = plan.newFolders ?? fillNewFolders(setting, writes);
+  const { facts, lost, rest } = await newFolders.place(onFile);
+  const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
+  const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile))).flat();
+  placed.forEach((known, i) => {
+    const [path] = rest[i]!;
+    if (known === 'lost') lost.push(path);
+    else if (known === 'changed') changed.push(path);
+    else facts.push([path, known]);
+  });
+  if (isAnyAside(folder)) putBack(folder);
+  // Writing the cache takes a while: let other callbacks run before and after.
+  await nextTurn();
+  learn(folder, facts);
+  await nextTurn();
+  return { lost, changed };
+}
+
+const nextTurn = (): Promise<void> => new Promise(setImmediate);
+
+/** Throws if some files could not be restored. */
+export function checkLeft({ lost, changed }: Left, { goesOn }: Pick<Plan, 'goesOn'>): void {
+  if (changed.length && !goesOn)
+    throw new Failure('refused', `${someOf(changed)} changed in the meantime, so nothing there was overwritten.`);
+  if (lost.length)
+    throw new Failure(
+      'refused',
+      `The stored content of ${someOf(lost)} is damaged or missing. Everything else was restored.`,
+    );
+}
+
+function someOf(paths: readonly string[]): string {
+  const names = paths.slice(0, 3).map((path) => `"${path}"`);
+  return names.join(', ') + (paths.length > 3 ? ` and ${paths.length - 3} more` : '');
+}
+
+/** Refuses a plan in which a file is also the folder of another: as a symlink, it would lead out of the workspace. */
+export function checkNesting(writes: Plan['writes']): void {
+  const nested = findNested(pathsOf(writes), foldedHere);
+  if (nested)
+    throw new Failure('refused', `"${nested}" can't be a file and a folder at the same time. Nothing was changed.`);
+}
+
+/**
+ * Fails if other files are in the way of the plan, or a folder isn't writable. Returns the paths where empty folders
+ * have to be removed for a file.
+ */
+export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' | 'deletes'>): string[] {
+  checkNesting(writes);
+  const going = new Set(deletes);
+  const refuse = (reason: string): never => {
+    throw new Failure('refused', `${reason} Nothing was changed.`);
+  };
+  /** Whether folders exist, by path. */
+  const folders = new Map([['.', true]]);
+  const isThere = (path: string, wanted: string): boolean => {
+    let found = folders.get(path);
+    if (found === undefined) {
+      const stats = isThere(dirname(path), wanted) ? statsAt(diskPath(root, path)) : undefined;
+      found = stats?.isDirectory() ?? false;
+      if (stats && !found && !going.has(path)) refuse(`"${path}" is in the way of "${wanted}".`);
+      folders.set(path, found);
+    }
+    return found;
+  };
+  const open = new Set<string>();
+  const written = Map.groupBy(pathsOf(writes), dirname);
+  for (const [parent, paths] of [...Map.groupBy(deletes, dirname), ...written]) {
+    let folder = parent;
+    while (!isThere(folder, paths[0]!)) folder = dirname(folder);
+    if (open.has(folder)) continue;
+    if (!isOpen(diskPath(root, folder))) refuse(`The folder "${folder}" can't be changed.`);
+    open.add(folder);
+  }
+  const atFolder = (path: string): boolean => {
+    if (!statsAt(diskPath(root, path))?.isDirectory()) return false;
+    const staying = firstFile(root, path, going);
+    if (staying !== undefined) refuse(`"${staying}" is in the way of "${path}".`);
+    return true;
+  };
+  return [...written].flatMap(([parent, paths]) => (folders.get(parent) ? paths.filter(atFolder) : []));
+}
+
+/** Whether a folder can be changed. It must be readable too, or it could have changes that the scan didn't see. */
+function isOpen(folder: DiskPath): boolean {
+  try {
+    accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The first file in a folder that the plan doesn't delete, or that can't be deleted. */
+function firstFile(root: string, folder: string, going: ReadonlySet<string>): string | undefined {
+  const names = namesIn(diskPath(root, folder));
+  if (names.length && !isOpen(diskPath(root, folder))) return folder;
+  for (const name of names) {
+    const path = `${folder}/${name}`;
+    const isFolder = statsAt(diskPath(root, path))?.isDirectory();
+    const found = isFolder ? firstFile(root, path, going) : going.has(path) ? undefined : path;
+    if (found !== undefined) return found;
+  }
+  return undefined;
+}
+
+/** Removes empty folders at the path of a new file. */
+function clearPlace(root: string, path: string): void {
+  const place = diskPath(root, path);
+  if (!statsAt(place)?.isDirectory()) return;
+  for (const name of namesIn(place)) clearPlace(root, `${path}/${name}`);
+  rmdirSync(place);
+}
+
+/** Removes a folder if it is empty, then its parents. */
+function removeEmpty(root: string, path: string): void {
+  for (let at = path; at !== '.'; at = dirname(at)) {
+    try {
+      rmdirSync(diskPath(root, at));
+    } catch {
+      // Not empty, or gone already.
+      return;
+    }
+  }
+}
