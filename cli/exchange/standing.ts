@@ -1,5 +1,4 @@
 import { withLock } from '../database.ts';
-import { Failure } from '../failure.ts';
 import { findHad, hadBelow, noteHad } from '../server/have.ts';
 import { revisionsAt, type Revision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
@@ -117,7 +116,7 @@ export async function meetServer(input: Given): Promise<void> {
       await supplyTracked(work, now);
       writeState(store, now);
     });
-  } catch (error) {
-    if (!(error instanceof Failure)) throw error;
+  } catch {
+    // Versions work without a server, also without a sound one. The next command that needs it meets the same failure.
   }
 }
