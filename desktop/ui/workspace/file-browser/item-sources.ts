@@ -31,7 +31,7 @@ export class ItemSources {
       if (!nav.isInWorkspace) return [];
       return this.all
         .flatMap((source) => source.entriesOf?.(nav) ?? [])
-        .filter(({ absPath }) => this.options.showHiddenFiles() || !basename(absPath).startsWith('.'));
+        .filter(({ absPath }) => this.isListed(absPath));
     },
     { equal: (a, b) => a.length === b.length && a.every((entry, place) => isSameEntry(entry, b[place]!)) },
   );
