@@ -240,7 +240,7 @@ export class Person {
       await this.run('resolve', 'xq', clientfile, choose(clientfile.slice(this.root.length + 1)));
   }
 
-  /** Returns the number that the changelist was submitted under. */
+  /** Returns the number that the changelist was submitted under; none when the other side was chosen for all of it. */
   async submit({
     change = 'default',
     squash = false,
@@ -256,6 +256,7 @@ export class Person {
         if (tries > 2 || !(error as Error).message.includes('submit/3')) throw error;
         await this.resolve(choose);
         if (change === 'default') args = [(await this.pending()).at(-1).changelist.change];
+        if (!(await this.open()).some((file) => file.change === args[0])) return '';
       }
     }
   }

@@ -49,6 +49,8 @@ export class World {
   readonly items = new Map<string, Map<string, string>>();
   /** Changelists that were made of an experiment. */
   readonly sent = new Set<string>();
+  /** Untouched files that may count as changes. */
+  readonly unsaved = new Set<string>();
   /** When Ann last chose a side for each file, knowing the server's revision. */
   readonly decided = new Map<string, number>();
   /** The versions of each experiment that the window has listed. */
@@ -299,7 +301,8 @@ export class World {
       if (content === undefined) this.fault('gone from disk, though nobody deleted it', path);
       else if (digestOf(content) !== this.revisions.get(depotfile)?.get(haverev))
         this.fault('an untouched file is not what the server has of it', `${path}#${haverev}: ${content.trim()}`);
-      if (status.has(path) && this.head) this.fault(`status ${status.get(path)} of an untouched file`, path);
+      if (status.has(path) && this.head && !this.unsaved.has(path))
+        this.fault(`status ${status.get(path)} of an untouched file`, path);
       if (open.has(path)) this.fault(`open for ${open.get(path)}, though untouched`, path);
     }
   }
