@@ -1,6 +1,7 @@
 import { openSite } from '../server/site.ts';
 import type { Given } from '../settings.ts';
 import { readState, type State } from '../store/state/state.ts';
+import { isUnfinished } from '../store/working/unfinished.ts';
 import { findStore, workOf, type Work } from './work.ts';
 
 // Checks whether the version store and the server agree, without loading standing.ts, which makes them agree.
@@ -25,7 +26,7 @@ export function putStand({ server, client }: Work, stand: string): void {
 
 /**
  * For commands that go by the server's list alone: updates it if a restore or a switch has changed the files since.
- * Nobody waits for a running sync, which keeps the list itself.
+ * Nobody waits for a running sync or restore, which do so themselves.
  */
 export async function tellServer(input: Given): Promise<void> {
   const store = findStore(input.workdir);
@@ -33,5 +34,6 @@ export async function tellServer(input: Given): Promise<void> {
   const work = workOf(openSite(input), store);
   const stand = standIn(work);
   const now = standOf(work, readState(store));
-  if (stand !== now && stand !== aheadOf(now)) await (await import('./standing.ts')).openInLine(input);
+  if (stand === now || stand === aheadOf(now) || isUnfinished(store.folder)) return;
+  await (await import('./standing.ts')).openInLine(input);
 }

@@ -6,6 +6,7 @@ import { openSite, placesOf } from '../server/site.ts';
 import { changeFor } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state/state.ts';
+import { isUnfinished } from '../store/working/unfinished.ts';
 import type { Brought } from './bring.ts';
 import { findStore, openWork, workOf } from './work.ts';
 
@@ -38,7 +39,7 @@ export async function syncTo(input: WholeInput, report: Report): Promise<Synced>
   const { force, rebase } = input;
   const change = changeFor(work, input.changelist);
   // The usual case, answered without loading the code of a sync.
-  if (!force && work.client.complete === change)
+  if (!force && work.client.complete === change && !isUnfinished(work.store.folder))
     return synced(`${change}`, { hash: readState(work.store).head.hash, clashes: [] });
   const { bring } = await import('./bring.ts');
   return synced(`${change}`, await bring(work, { change, force }, { report, versions: rebase ? 'rebase' : 'stack' }));
