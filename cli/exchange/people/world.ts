@@ -287,7 +287,11 @@ export class World {
     const disk = ann.files();
     const status = await ann.status();
     const open = new Map((await ann.open()).map((each) => [each.path, each.action]));
-    const current = this.items.get(this.head);
+    // Without any version, what the server gave stands in its place.
+    const given = new Map<string, string | undefined>(
+      fstatsList.map((file: any) => [file.filerelpath, this.revisions.get(file.depotfile)?.get(file.haverev)]),
+    );
+    const current = this.head ? this.items.get(this.head) : given;
     const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
     const { ignoredList } = await ann.run('is', 'ignored', ...Object.keys(disk), 'none');
     const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));
@@ -301,7 +305,7 @@ export class World {
       if (content === undefined) this.fault('gone from disk, though nobody deleted it', path);
       else if (digestOf(content) !== this.revisions.get(depotfile)?.get(haverev))
         this.fault('an untouched file is not what the server has of it', `${path}#${haverev}: ${content.trim()}`);
-      if (status.has(path) && this.head && !this.unsaved.has(path))
+      if (status.has(path) && !this.unsaved.has(path))
         this.fault(`status ${status.get(path)} of an untouched file`, path);
       if (open.has(path)) this.fault(`open for ${open.get(path)}, though untouched`, path);
     }

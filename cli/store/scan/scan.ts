@@ -40,9 +40,12 @@ const mostHelpers = 3;
 /** Names in one text of the cache, roughly. */
 const taskSize = 300;
 
-/** The trees of the current version and of the next one, which includes what is staged. */
-export function topFolders({ head, versions, stage }: State): { head: string; stage: string } {
-  const tree = versions.get(head.hash)?.tree ?? '';
+/**
+ * The trees of the current version and of the next one. Without any version, what the server has given stands in its place:
+ * nobody has changed that.
+ */
+export function topFolders({ head, versions, stage, given = '' }: State): { head: string; stage: string } {
+  const tree = versions.get(head.hash)?.tree ?? given;
   return { head: tree, stage: stage ?? tree };
 }
 
