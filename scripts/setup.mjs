@@ -170,13 +170,7 @@ function pageSources() {
     if (status.isDirectory()) for (const name of readdirSync(join(root, path)).sort()) add(`${path}/${name}`);
     else if (!/\.(spec|test)\.ts$/.test(path)) hash.update(`${path} ${status.size} ${status.mtimeMs}\n`);
   };
-  const builders = [
-    'angular.json',
-    'package-lock.json',
-    'scripts/vendor.ts',
-    'scripts/environments.ts',
-    'scripts/join-chunks.ts',
-  ];
+  const builders = ['angular.json', 'package-lock.json', 'scripts/vendor.ts', 'scripts/environments.ts'];
   for (const path of ['desktop/ui', 'desktop/app/shared', ...builders]) if (existsSync(join(root, path))) add(path);
   return hash.digest('hex');
 }
@@ -189,11 +183,8 @@ export function buildPages({ always = false, quiet = false } = {}) {
   ensureOwnFiles();
   console.log('Building the pages …');
   if (existsSync(join(root, 'scripts/vendor.ts'))) run(pinnedNode, ['scripts/vendor.ts']);
-  // Angular's own chunk optimizer leaves one large file, which loads more slowly than the few of join-chunks.ts.
-  const env = { ...process.env, NG_BUILD_OPTIMIZE_CHUNKS: 'false' };
   const built = spawnSync(pinnedNode, ['node_modules/@angular/cli/bin/ng.js', 'build'], {
     cwd: root,
-    env,
     encoding: 'utf8',
     maxBuffer: 2 ** 28,
   });
@@ -203,7 +194,6 @@ export function buildPages({ always = false, quiet = false } = {}) {
     fail('There is too little memory to build the pages, which takes 2 GB. Close other programs, then try again.');
   if (built.status !== 0) fail(output);
   if (!quiet) console.log(output);
-  run(pinnedNode, ['scripts/join-chunks.ts']);
   mkdirSync(join(root, 'desktop/dist'), { recursive: true });
   writeFileSync(join(root, stamp), sources);
 }

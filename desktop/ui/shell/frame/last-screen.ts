@@ -13,6 +13,5 @@ export const PRESSED = 'data-pressed';
 
 export const lastScreenFile = (): string => joinPath(getAppData(), 'last-screen.json');
 
-/** The files of a build are named after what is in them. */
-export const thisBuild = (): string =>
-  Array.from(document.head.querySelectorAll('link[rel=modulepreload]'), (link) => link.getAttribute('href')).join();
+/** The program's file is named after what is in it. */
+export const thisBuild = (): string => document.querySelector('script[src^=main]')?.getAttribute('src') ?? '';
