@@ -9,7 +9,6 @@ import { AppWindow, type Rect, type WindowOptions } from './app-window.ts';
 import { BrowserProcess, type BrowserOptions } from './browser-process.ts';
 import type { Json } from './devtools-pipe.ts';
 import { isEndless } from './files.ts';
-import type { FirstQuestions } from './first-questions.ts';
 import { PageBridge, type PageBridgeNeeds } from './page-bridge.ts';
 import { pageObjectMethods } from './page-objects.ts';
 import { pageScript } from './page/page-host.ts';
@@ -37,8 +36,6 @@ export interface PageService {
   allows(address: string): boolean;
   /** What the program does with a page's message; the result is the answer to a request. */
   answer(window: AppWindow, channel: string, payload: unknown[]): unknown;
-  /** For the first page only: later ones could get answers that another window has made stale. */
-  firstQuestions?: FirstQuestions | undefined;
 }
 
 /** A window's page with its DevTools session. */
@@ -299,7 +296,6 @@ export class DesktopShell extends EventEmitter<{
       syncAddress,
       developer: !!this.#options.developer,
       frameless: this.#options.display && (this.#options.minimum ?? { width: 1, height: 1 }),
-      foretold: window.id === 1 ? service.firstQuestions?.answer() : undefined,
     });
     return { secret, source };
   }
@@ -312,11 +308,7 @@ export class DesktopShell extends EventEmitter<{
       folder: session.folder,
       post: (message) => window.tell(message),
       answer: (channel, payload) => service.answer(window, channel, payload),
-      methods: {
-        ...pageObjectMethods(window),
-        ...this.#reports(session),
-        asked: (questions: string[]) => service.firstQuestions?.keep(questions),
-      },
+      methods: { ...pageObjectMethods(window), ...this.#reports(session) },
     });
   }
 

@@ -1,16 +1,6 @@
 // The messages between a page and its host that carry the calls of the bridge.
 import type { BootRecord, ProcessEnd } from '../shared/bridge.ts';
 
-/** Prefetched answers (see `FirstQuestions`). Valid until the page makes its first call that isn't a read. */
-export interface Foretold {
-  /** The calls that only read. */
-  methods: string[];
-  /** By the JSON text of each call. */
-  answers: Record<string, WireAnswer>;
-  /** Expiry, as in `Date.now()`. */
-  until: number;
-}
-
 /** What the page's side of the bridge is made from. */
 export interface PageSetup {
   boot: BootRecord;
@@ -24,7 +14,6 @@ export interface PageSetup {
   developer: boolean;
   /** Set when the page draws the window's frame: the smallest size of the window. */
   frameless?: { width: number; height: number };
-  foretold?: Foretold;
 }
 
 /** Page to host: the number of the awaited answer (0: none), then what to do. */

@@ -20,10 +20,7 @@ interface Helpers {
  * Builds the page's side of the bridge. Injected as source text before the page's first script, so it can refer to
  * nothing but its arguments and browser globals.
  */
-function installPageHost(
-  { boot, secret, page, syncAddress, developer, frameless, foretold }: PageSetup,
-  helpers: Helpers,
-): void {
+function installPageHost({ boot, secret, page, syncAddress, developer, frameless }: PageSetup, helpers: Helpers): void {
   // The program's page has no frames. One injected through shown content could reach the bridge: remove it before it
   // runs.
   if (window !== window.top) return frameElement?.remove();
@@ -39,13 +36,11 @@ function installPageHost(
   const channels = new Map<string, Set<(...payload: unknown[]) => void>>();
   const unheard = new Map<string, unknown[][]>();
 
-  const textOf = (method: string, args: unknown[]): string => {
+  const message = (answer: number, method: string, args: unknown[]): string => {
     // JSON would turn an argument that was left out into null.
     const given = args.slice(0, args.findLastIndex((argument) => argument !== undefined) + 1);
-    return JSON.stringify([method, ...given]);
+    return secret + JSON.stringify([answer, method, ...given]);
   };
-  const message = (answer: number, method: string, args: unknown[]): string =>
-    `${secret}[${answer},${textOf(method, args).slice(1)}`;
   const tell = (method: string, ...args: unknown[]): void => toHost(message(0, method, args));
   /** A DevTools binding blocks the page while it copies a message, so large ones are sent in parts. */
   const largestPart = 2 ** 18;
@@ -58,30 +53,13 @@ function installPageHost(
     tell('whole', number);
   };
 
-  /** The calls so far, as long as all of them only read. */
-  const asked = new Set<string>();
-  let isOnlyAsking = foretold !== undefined;
-  const foresee = (method: string, args: unknown[]): WireAnswer | undefined => {
-    // Messages to the program ("invoke") change no files, so the answers stay valid.
-    if (!isOnlyAsking || method === 'invoke') return undefined;
-    if (foretold!.methods.includes(method) && Date.now() < foretold!.until) {
-      const question = textOf(method, args);
-      asked.add(question);
-      return foretold!.answers[question];
-    }
-    isOnlyAsking = false;
-    tell('asked', [...asked]);
-    return undefined;
-  };
-
-  const failure = ({ message, ...details }: WireError): Error => Object.assign(new Error(message), details);
   const ask = (method: string, ...args: unknown[]): Promise<unknown> =>
     new Promise((resolve, reject) => {
-      const known = foresee(method, args);
-      if (known) return 'error' in known ? reject(failure(known.error)) : resolve((known as { value: unknown }).value);
       waiting.set(++lastNumber, { resolve, reject });
-      return void send(lastNumber, message(lastNumber, method, args));
+      void send(lastNumber, message(lastNumber, method, args));
     });
+
+  const failure = ({ message, ...details }: WireError): Error => Object.assign(new Error(message), details);
 
   const load = (type: 'blob' | 'text', { file, temporary }: WireFile): Promise<unknown> =>
     new Promise((resolve, reject) => {
@@ -115,7 +93,7 @@ function installPageHost(
     return request.responseText;
   };
   const askSync = (method: string, ...args: unknown[]): unknown => {
-    const answer = foresee(method, args) ?? JSON.parse(requestSync('POST', syncAddress, message(0, method, args)));
+    const answer = JSON.parse(requestSync('POST', syncAddress, message(0, method, args)));
     if ('error' in answer) throw failure(answer.error);
     if (!('file' in answer)) return answer.value;
     const text = requestSync('GET', answer.file);

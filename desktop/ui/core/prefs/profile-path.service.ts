@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { joinPath } from '../files/paths.ts';
-import { isDirectoryPath, makeDir } from '../files/file-system.ts';
+import { makeDir } from '../files/file-system.ts';
 import { getAppData } from './app-folders.ts';
 
 /** The folder of everything that belongs to this person and not to the installation. */
@@ -10,8 +10,7 @@ export class ProfilePathService {
     return joinPath(getAppData(), 'Profiles', 'Default');
   }
 
-  async init(): Promise<void> {
-    const path = this.getProfilePath();
-    if (!(await isDirectoryPath(path))) await makeDir(path);
+  init(): Promise<void> {
+    return makeDir(this.getProfilePath());
   }
 }
