@@ -2,10 +2,8 @@ import type { ChildProcess } from 'node:child_process';
 import type { ProcessOptions } from '../shared/bridge.ts';
 import { startChild } from './processes.ts';
 
-/**
- * Each waiting process takes 16 MB. Opening a workspace needs three times as many runs, but not all at the same time.
- */
-export const AHEAD = 4;
+/** Until a workspace is open: 319 ms with 4 of them, 224 ms with 7, 174 ms with 12. Each takes 16 MB. */
+export const AHEAD = 7;
 const KEPT_MS = 60_000;
 /** `spawn` blocks the host, and with it the answers of other runs: so processes are started one by one, with pauses. */
 const PAUSE_MS = 100;
