@@ -60,6 +60,22 @@ test('a file that a stopped sync has left newer than the server knows is no work
   );
 });
 
+test('a deletion that a version holds still has to be submitted when a colleague has made the file anew', async () => {
+  using team = await Team.make({ a: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await bob.run('delete', 'a');
+  await bob.run('submit', 'cl', '--description', 'Gone');
+  bob.write({ a: 'new' });
+  await bob.run('reconcile', 'included');
+  await bob.run('submit', 'cl', '--description', 'Back');
+  await ann.run('checkout', 'a');
+  ann.remove('a');
+  await ann.save('Without it');
+  await ann.run('reconcile', 'included');
+  assert.match(await ann.failure('submit', 'cl', '--description', 'x'), /^submit\/3/);
+});
+
 test('a workspace in a folder of a client workspace syncs that folder, and says nothing of the rest', async () => {
   using team = await Team.make({ 'art/a': '1', 'code/b': '1' });
   const { bob } = team;

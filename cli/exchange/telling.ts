@@ -104,7 +104,8 @@ function standsFor(
     isLink(each.type) === (item.type === 'L') &&
     (process.platform === 'win32' || isExecutable(each.type) === Boolean(item.executable));
   const made = from && revisions.findLast(holds(from));
-  const isLater = ({ rev }: Revision): boolean => rev > (made?.rev ?? 0);
-  if (own) return revisions.findLast((each) => isLater(each) && holds(own)(each)) ?? made;
-  return revisions.some((each) => isDeleted(each) && isLater(each)) ? undefined : made;
+  if (own) return revisions.findLast((each) => each.rev > (made?.rev ?? 0) && holds(own)(each)) ?? made;
+  // A file that is deleted here is a change, unless the server has none either. One that came back since is another file.
+  const newest = revisions.at(-1);
+  return newest && isDeleted(newest) ? undefined : made;
 }
