@@ -16,6 +16,8 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
   private readonly options: ServerCacheOptions<T>;
   private readonly known = new Map<string, WorkdirValue<T>>();
   private readonly latestRequest = new Map<string, number>();
+  /** The request that the last reply belongs to. */
+  private readonly answered = new Map<string, number>();
   private readonly beginning = new Map<string, Promise<boolean>>();
   private readonly started = new Subject<WorkdirValue<null>>();
   private readonly loaded = new Subject<WorkdirValue<T>>();
@@ -82,7 +84,11 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
       await this.serverCalls.settle(workdir, error);
       return false;
     }
-    if (!this.options.newestOnly || this.latestRequest.get(workdir) === request) this.store(workdir, reply);
+    // A slow reply can be older than the one that is known.
+    const isOld = request < (this.answered.get(workdir) ?? 0);
+    if (isOld || (this.options.newestOnly && this.latestRequest.get(workdir) !== request)) return true;
+    this.answered.set(workdir, request);
+    this.store(workdir, reply);
     return true;
   }
 
