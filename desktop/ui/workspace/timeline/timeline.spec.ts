@@ -173,6 +173,9 @@ it('follows the window to another workspace, and stays as it is within one', asy
   await open();
   await click('file-0', { ctrlKey: true });
   const navigation = TestBed.inject(DiskNavigationService);
+  // What is asked of the server when a workspace opens comes last.
+  for (const last of ['exchanges', 'changelist'])
+    await vi.waitFor(() => expect(backEnd.asked.some((args) => args[1] === last)).toBe(true));
   backEnd.asked = [];
   await navigation.navigateToDir(join(W, 'art'));
   await settled();
