@@ -1,4 +1,4 @@
-import { readFileSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { fstatSync, readFileSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
 function isFile(path: string): boolean {
@@ -40,3 +40,6 @@ export function replaceFile(path: string, text: string): void {
     throw error;
   }
 }
+
+/** Whether a person reads the output at a terminal. `node:tty` would tell too, but loads sockets and streams first. */
+export const isAtTerminal = (): boolean => fstatSync(1).isCharacterDevice();

@@ -61,4 +61,5 @@ async function run(): Promise<void> {
   }
 }
 
-void run();
+// Ending here, rather than when nothing is left to do, saves Node from giving back its memory piece by piece.
+void run().then(() => process.exit());

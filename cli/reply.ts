@@ -1,5 +1,6 @@
 import { writeSync } from 'node:fs';
 import type { Failure } from './failure.ts';
+import { isAtTerminal } from './files.ts';
 import type { Message } from './frame.ts';
 
 /**
@@ -31,9 +32,8 @@ const obeyed = /(?![\n\t])\p{Cc}|[\u202A-\u202E\u2066-\u2069]/gu;
 
 /** Escapes such characters on a terminal; a pipe gets the text as it is. */
 function say(text: string): void {
-  const isSeen = process.getBuiltinModule('node:tty').isatty(1);
   const number = (sign: string): string => sign.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0');
-  write(isSeen ? text.replace(obeyed, (sign) => `[U+${number(sign)}]`) : text);
+  write(isAtTerminal() ? text.replace(obeyed, (sign) => `[U+${number(sign)}]`) : text);
 }
 
 /** Imported on demand: plain text does without the wire schema. */

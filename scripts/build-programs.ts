@@ -17,7 +17,7 @@ import { bundle, programs, root, type Program } from './bundle.ts';
 import { compileNative } from './compile.ts';
 
 /** A change of these also makes a bundle outdated. */
-const builders = globSync('scripts/bundle*.ts', { cwd: root });
+const builders = globSync('scripts/{bundle*,build-programs}.ts', { cwd: root });
 
 type Stamp = [path: string, time: number | undefined];
 
@@ -29,13 +29,18 @@ function isFresh(folder: string): boolean {
   return (JSON.parse(readFileSync(stamps, 'utf8')) as Stamp[]).every(([path, time]) => timeOf(path) === time);
 }
 
-/** The script that chooses between a bundle and the sources. */
-const startFile = ({ main, format }: Program, name: string, stamps: Stamp[]): string => `
-const { statSync } = require('node:fs');
-const root = '../../../../';
-const isFresh = ([path, time]) => statSync(__dirname + '/' + root + path, { throwIfNoEntry: false })?.mtimeMs === time;
-if (!${JSON.stringify(stamps)}.every(isFresh)) import(root + ${JSON.stringify(main)});
-else ${format === 'cjs' ? `require('./${name}/main.cjs')` : `import('./${name}/main.mjs')`};`;
+/**
+ * The script that runs the bundle, or the sources if one has changed. A CommonJS program is part of it, since each file
+ * that Node loads takes a millisecond.
+ */
+const startFile = (program: Program, name: string, stamps: Stamp[], main?: string): string => `"use strict";
+{
+  const { statSync } = require('node:fs');
+  const root = '../../../../';
+  const isFresh = ([path, time]) => statSync(__dirname + '/' + root + path, { throwIfNoEntry: false })?.mtimeMs === time;
+  if (!${JSON.stringify(stamps)}.every(isFresh)) return void import(root + ${JSON.stringify(program.main)});
+}
+${main ? `__filename = __dirname + '/${name}/main.cjs';\n${main}` : `import('./${name}/main.mjs');`}`;
 
 async function update(cacheName: string, program: Program): Promise<void> {
   const folder = join(root, 'node_modules/.cache/orvik', cacheName);
@@ -48,8 +53,11 @@ async function update(cacheName: string, program: Program): Promise<void> {
   for (const { contents } of files) hash.update(contents);
   const name = hash.digest('hex').slice(0, 16);
   mkdirSync(join(folder, name), { recursive: true });
-  for (const file of files) replace(join(folder, name, file.name), file.contents);
-  replace(join(folder, 'start.cjs'), startFile(program, name, stamps));
+  let main: string | undefined;
+  for (const file of files)
+    if (file.name === 'main.cjs') main = Buffer.from(file.contents).toString();
+    else replace(join(folder, name, file.name), file.contents);
+  replace(join(folder, 'start.cjs'), startFile(program, name, stamps, main));
   replace(join(folder, 'stamps.json'), JSON.stringify(stamps));
   const yesterday = Date.now() - 24 * 60 * 60 * 1000;
   for (const each of readdirSync(folder))

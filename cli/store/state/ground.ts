@@ -9,8 +9,9 @@ import type { Version } from './version-list.ts';
 /** The key of the ground in `Version.taken`. */
 export const serverLine = 'ORVIK_SERVER';
 
-/** The ground of a version: its own, or that of the nearest ancestor with one. Empty without a server. */
-export function groundOf({ versions }: Pick<State, 'versions'>, version: Version | undefined): string {
+/** The ground of a version: its own, or that of the nearest ancestor with one. Empty before there is a server. */
+export function groundOf({ given, versions }: State, version: Version | undefined): string {
+  if (given === undefined) return '';
   for (let at = version; at; at = versions.get(at.parent)) {
     const ground = at.taken?.[serverLine];
     if (ground !== undefined) return ground;
@@ -43,10 +44,10 @@ export function setGround(version: Version, ground: string, below: string): void
  * file that was submitted with this very content still counts as a change of the version.
  */
 export async function groundFor(store: Store, state: State, tree: string): Promise<string> {
+  const { given } = state;
+  if (given === undefined) return '';
   const head = state.versions.get(state.head.hash);
   const before = groundOf(state, head);
-  const { given } = state;
-  if (given === undefined) return before;
   const reader = new TreeReader(store.folder);
   const edits: Edit[] = [];
   for (const { path, to } of differences(reader, head?.tree ?? '', tree)) {
