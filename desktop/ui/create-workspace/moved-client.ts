@@ -1,6 +1,6 @@
 import { cmdDescribeConfig } from '../backend/index.ts';
 import type { XQClientService } from '../connection/index.ts';
-import { pathExists } from '../core/index.ts';
+import { canonicalPath, host, pathExists } from '../core/index.ts';
 import type { ProtoXQClientsResponse } from '../schema/index.ts';
 
 export interface ServerAccount {
@@ -9,15 +9,16 @@ export interface ServerAccount {
 }
 
 /**
- * The client workspace that the settings of a folder name, if it has no folder any more: then this one was moved or
- * renamed. A client that is still at home has only been copied along.
+ * The client workspace that the settings of a folder name, if it has no folder on this machine any more: then this one
+ * was moved or renamed. A client that is still at home, here or on another machine, has only been copied along.
  */
 export async function findMovedClient(
   clients: XQClientService,
   account: ServerAccount,
   name: string,
 ): Promise<ProtoXQClientsResponse | undefined> {
-  const found = await clients.listClients({ workdir: '~', ...account }, { username: account.xquser, filter: name });
+  const mineHere = { username: account.xquser, hostname: host().boot.hostname, filter: name };
+  const found = await clients.listClients({ workdir: '~', ...account }, mineHere);
   const client = found.find((candidate) => candidate.getClient() === name);
   return client && !(await isAtHome(client)) ? client : undefined;
 }
@@ -37,7 +38,9 @@ export async function freeClientName(
 ): Promise<string> {
   const found = await clients.listClients({ workdir: '~', ...account }, { filter: name });
   // A client in this very folder comes from a try that a later step has failed.
-  const taken = new Set(found.filter((client) => client.getRoot() !== root).map((client) => client.getClient()));
+  const isHere = (client: ProtoXQClientsResponse): boolean =>
+    client.getHost() === host().boot.hostname && canonicalPath(client.getRoot()) === canonicalPath(root);
+  const taken = new Set(found.filter((client) => !isHere(client)).map((client) => client.getClient()));
   if (!taken.has(name)) return name;
   const own = `${name}_${account.xquser}`;
   for (let count = 1; ; count++) {

@@ -11,7 +11,7 @@ import {
   cmdLoginWithPassword,
   cmdQueryFstat,
 } from '../backend/index.ts';
-import { ConsolidatedServerService } from '../connection/index.ts';
+import { ConsolidatedServerService, XQClientService } from '../connection/index.ts';
 import { Analytics, CrashReports, DiskNavigationService, host } from '../core/index.ts';
 import { TelemetryService } from '../telemetry/index.ts';
 import { click, drawn, fill, textOf } from '../testing/dialogs.ts';
@@ -20,6 +20,7 @@ import { makeWorkspace } from '../testing/workspace.ts';
 import { CreateWorkspaceMode } from './create-workspace-model.ts';
 import { CreateWorkspaceState } from './create-workspace-state.ts';
 import { CreateWorkspaceUIFlowService } from './create-workspace-ui-flow.service.ts';
+import { findMovedClient, freeClientName } from './moved-client.ts';
 
 const server = { xqport: 'localhost:1721', xquser: 'ann' };
 let home: string;
@@ -179,6 +180,17 @@ it('lets a client follow its folder with all that it has open, and makes another
   await shows(() => expect(textOf('id-orvik-createxq-comparable-client-info')).toContain("'quay' will move"));
   await click('id-orvik-createxq-clickable-create');
   expect([await moved, await clientOf(after), await opened(after)]).toEqual([1, 'quay', ['boat.png']]);
+});
+
+it('leaves the client of another machine to it, also when the folder has the same path there', async () => {
+  const folder = `${home}/art/quay`;
+  vi.stubEnv('XQHOST', 'laptop');
+  await makeClient(server.xqport, folder);
+  vi.stubEnv('XQHOST', '');
+  rmSync(folder, { recursive: true });
+  const clients = TestBed.inject(XQClientService);
+  expect(await findMovedClient(clients, server, 'quay')).toBeUndefined();
+  expect(await freeClientName(clients, server, 'quay', folder)).toBe('quay_ann');
 });
 
 it('takes the settings of another client, and the client that the chosen folder has', async () => {
