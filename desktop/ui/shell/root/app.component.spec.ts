@@ -105,6 +105,12 @@ it('takes its keys only while no element of a screen has them', () => {
   expect(node.sent.map(([channel]) => channel)).toContain('start-update-interval');
 });
 
+it('opens one window for one press of the keys, however long it is', () => {
+  const before = opened.mock.calls.length;
+  for (const repeat of [false, true, true]) press({ code: 'KeyN', ctrlKey: true, repeat });
+  expect(opened.mock.calls.length - before).toBe(1);
+});
+
 it('opens a second window on the folder that this one shows', async () => {
   const folder = node.boot.home;
   await TestBed.inject(DiskNavigationService).navigateToDir(folder);

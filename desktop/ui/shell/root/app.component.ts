@@ -134,7 +134,7 @@ export class AppComponent {
     event.stopPropagation();
     if (action === 'back') void this.commandBus.dispatch(CommandId.NavigationBack, {});
     if (action === 'forward') void this.commandBus.dispatch(CommandId.NavigationForward, {});
-    if (action === 'newWindow') void this.openSecondWindow();
+    if (action === 'newWindow' && !event.repeat) void this.openSecondWindow();
   }
 
   /** A window that looks at the same. The address of the workspace screen doesn't say which folder it shows. */

@@ -23,6 +23,8 @@ interface KeyBinding {
   codes: readonly string[];
   on?: 'mac' | 'others';
   when?: (event: KeyboardEvent) => boolean;
+  /** Goes on while the key is held. All others act once: what is deleted or pasted again and again is seen too late. */
+  repeats?: true;
   /** Says false when there was nothing to do; the key is then left to others. */
   run: () => unknown;
 }
@@ -58,11 +60,7 @@ export class BrowserKeys {
     { codes: ['End'], run: () => this.select(this.list.items().length - 1) },
     { codes: ['F5'], run: () => this.diskNavigation.refresh() },
     { codes: ['F2'], run: () => this.rename() },
-    {
-      codes: ['Space'],
-      when: ({ repeat }) => !repeat,
-      run: () => this.withSelected(() => void this.previewFlow.previewFile()),
-    },
+    { codes: ['Space'], run: () => this.withSelected(() => void this.previewFlow.previewFile()) },
     { codes: ['KeyA'], when: hasPlatformModifier, run: () => this.selection.selectAllItems() },
     { codes: ['KeyD'], when: hasPlatformModifier, run: () => this.withTargets((paths) => this.duplicate(paths)) },
     {
@@ -103,12 +101,16 @@ export class BrowserKeys {
       when: (event) => event.altKey,
       run: () => this.go(CommandId.NavigationForward),
     },
-    { codes: ['ArrowLeft'], run: () => this.layout.isGrid() && this.step(-1) },
-    { codes: ['ArrowRight'], run: () => this.layout.isGrid() && this.step(1) },
+    { codes: ['ArrowLeft'], repeats: true, run: () => this.layout.isGrid() && this.step(-1) },
+    { codes: ['ArrowRight'], repeats: true, run: () => this.layout.isGrid() && this.step(1) },
     { codes: ['ArrowUp'], on: 'mac', when: (event) => event.metaKey, run: () => this.goUp() },
     { codes: ['ArrowDown'], on: 'mac', when: (event) => event.metaKey, run: () => this.open() },
-    { codes: ['ArrowUp'], run: () => this.step(-this.layout.itemsPerRow(), this.list.items().length - 1) },
-    { codes: ['ArrowDown'], run: () => this.step(this.layout.itemsPerRow(), 0) },
+    {
+      codes: ['ArrowUp'],
+      repeats: true,
+      run: () => this.step(-this.layout.itemsPerRow(), this.list.items().length - 1),
+    },
+    { codes: ['ArrowDown'], repeats: true, run: () => this.step(this.layout.itemsPerRow(), 0) },
   ];
 
   onKeyDown(event: KeyboardEvent): void {
@@ -119,7 +121,9 @@ export class BrowserKeys {
     const binding = this.bindings.find(
       ({ codes, on = system, when }) => codes.includes(event.code) && on === system && (!when || when(event)),
     );
-    if (!binding || binding.run() === false) return;
+    if (!binding) return;
+    const isDone = event.repeat && !binding.repeats;
+    if (!isDone && binding.run() === false) return;
     event.preventDefault();
     event.stopPropagation();
   }

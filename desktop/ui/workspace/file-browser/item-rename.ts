@@ -73,6 +73,8 @@ export class ItemRename {
     if (!isSameItem && (await pathExists(target))) throw new Error(`"${name}" already exists.`);
     await renamePath(abspath, target);
     this.diskNavigation.refresh();
+    // Unless somebody has selected something else meanwhile, or left the folder.
+    if (this.changeViewStateService.getSelectedFile().abspath !== abspath) return;
     this.changeViewStateService.selectFile({
       relpath: relpath && joinPath(parentPath(relpath), name),
       abspath: target,

@@ -147,6 +147,34 @@ it.each([
   await vi.waitFor(() => expect(selected()).toEqual([next, next]));
 });
 
+it('selects nothing in a folder that was left before the trash had answered', async () => {
+  let endTrash = () => {};
+  await openFolder({ calls: { trash: () => new Promise<void>((resolve) => (endTrash = resolve)) } });
+  mkdirSync(`${folder}/sub`);
+  click('c');
+  const seen = currentMessageSeq();
+  press('Delete');
+  await TestBed.inject(DiskNavigationService).navigateToDir(`${folder}/sub`);
+  endTrash();
+  await vi.waitFor(() => expect(messagesSince(seen).length).toBe(1));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(selected()).toEqual(['', '']);
+});
+
+it('moves on while an arrow key is held, and deletes once', async () => {
+  const trashed: string[] = [];
+  await openFolder({ calls: { trash: (path: string) => (rmSync(path), void trashed.push(path)) } });
+  press('Digit2', { ctrlKey: true });
+  click('a');
+  press('ArrowDown');
+  press('ArrowDown', { repeat: true });
+  press('Delete');
+  await vi.waitFor(() => expect(selected()).toEqual(['d', 'd']));
+  expect(press('Delete', { repeat: true })).toBe(true);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(trashed).toEqual([`${folder}/c`]);
+});
+
 it('leaves keys to buttons and fields, and minds the system', async () => {
   await openFolder();
   const field = document.body.appendChild(document.createElement('input'));

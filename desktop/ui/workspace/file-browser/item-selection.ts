@@ -83,7 +83,9 @@ export class ItemSelection {
     return items.slice(last + 1).find(stays) ?? items.slice(0, last + 1).findLast(stays);
   }
 
+  /** What the window has left meanwhile stays unselected: the next key would act on it unseen. */
   selectItem(item: BrowserItem): void {
+    if (!this.list.find(item.stats.abspath)) return;
     this.multiSelect.select(item.stats.abspath);
     this.syncSelectionState(item);
     this.layout.scrollIntoView(item.stats.abspath);
