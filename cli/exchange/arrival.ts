@@ -1,13 +1,13 @@
 import { submittedChangelists } from '../server/changelists.ts';
 import { noteExchange, syncedAt } from '../server/exchanges.ts';
-import { groundOf, setGround } from '../store/state/ground.ts';
+import { currentLayers, setGround, type Layers } from '../store/state/ground.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import type { State } from '../store/state/state.ts';
 import { sameContent, type Edit, type Item } from '../store/contents/tree.ts';
 import { writeVersion } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 import { addVersion } from '../store/versions.ts';
-import { follow, isEdited, layFoundation, renewFoundation, rootOf, Trees, type Layers, type Settle } from './layers.ts';
+import { follow, isEdited, layFoundation, moveOn, renewFoundation, rootOf, Trees, type Settle } from './layers.ts';
 import { textOf, type Work } from './work.ts';
 
 export interface Arriving {
@@ -32,16 +32,15 @@ export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
   const number = arriving.versions === 'same' ? 0 : newestHere(work, arriving.change);
   const head = state.versions.get(state.head.hash);
   const stacks = arriving.versions === 'stack' && head !== undefined;
-  const before: Layers = { tree: head?.tree ?? '', ground: groundOf(state, head) };
+  const before = currentLayers(state);
   const next = trees.over(before, given);
-  const stage = state.stage === null ? null : trees.over({ ...before, tree: state.stage }, given).tree;
   const settleBelow = stacks ? undefined : takeInBelow(work, state, trees, { ...arriving, given, number });
+  if (stacks) moveOn(state, trees, given);
   const { replaced, top } = onTop(trees, next, arriving);
   const isNew = stacks && syncedAt(work.server, work.client.name, head.hash) !== number;
   const comesOnTop =
     replaced.length > 0 || (stacks && (isNew || top.tree !== before.tree || top.ground !== before.ground));
-  const nextStage = stage === null ? null : trees.edit(stage, replaced);
-  state.given = given;
+  const stage = state.stage === null ? null : trees.edit(state.stage, replaced);
   return async () => {
     await trees.writer.settle();
     await settleBelow?.();
@@ -51,10 +50,10 @@ export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
       const { hash } = addVersion(work.store, state, top.tree, message, { ground: top.ground });
       if (number) noteExchange(work.server, work.client.name, hash, number, 'sync');
     } else if (current && top.ground !== next.ground) {
-      setGround(current, top.ground, groundOf(state, state.versions.get(current.parent)));
+      setGround(current, top.ground);
       writeVersion(work.store, current);
     }
-    state.stage = nextStage === topFolders(state).head ? null : nextStage;
+    state.stage = stage === topFolders(state).head ? null : stage;
   };
 }
 
@@ -84,7 +83,7 @@ function takeInBelow(
   { versions, given, number }: Pick<Arriving, 'versions'> & { given: string; number: number },
 ): Settle {
   const root = rootOf(state);
-  const showsServer = root && !isEdited(trees, state, root);
+  const showsServer = root && !isEdited(trees, root);
   const settle = follow(work.store, state, trees, given);
   return async () => {
     await settle();

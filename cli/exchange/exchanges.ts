@@ -28,7 +28,7 @@ export function listExchanges(input: Given): ProtoCmdListExchanges {
   });
   const first = timeline(state, activeExperiment(state)).at(-1);
   // After a squash or in an experiment, the first version can have changes of its own.
-  const isBase = first && !isEdited(new Trees(store.folder), state, first);
+  const isBase = first && !isEdited(new Trees(store.folder), first);
   const base = records.done?.findLast(({ hash, kind }) => isBase && hash === first.hash && kind === exchangeKinds.sync);
   if (base)
     reply.setBaseexchange(

@@ -14,7 +14,7 @@ import { dropShelf, putShelved, type ShelvedFile } from '../server/shelves.ts';
 import type { Given } from '../settings.ts';
 import { changeFiles } from '../store/working/change-files.ts';
 import { beginExperiment, checkName, isTaken } from '../store/experiments.ts';
-import { groundOf, standOn } from '../store/state/ground.ts';
+import { currentLayers, standOn } from '../store/state/ground.ts';
 import { objectPath, ObjectWriter } from '../store/contents/objects.ts';
 import { readIgnoreFile, Rules } from '../store/working/rules.ts';
 import { topFolders } from '../store/scan/scan.ts';
@@ -59,7 +59,7 @@ export async function unshelveToExperiment(
       const revision = file.rev ? findRevision(server, file.path, file.rev) : undefined;
       return [work.inStore(local), revision && !isDeleted(revision) ? itemOf(revision) : undefined];
     });
-    const ground = editTree(reader, writer, groundOf(state, state.versions.get(state.head.hash)), made);
+    const ground = editTree(reader, writer, currentLayers(state).ground, made);
     await writer.settle();
     if (input.preview) {
       await tryRestore(store, state, tree);

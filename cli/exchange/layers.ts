@@ -1,11 +1,11 @@
 import { randomName } from '../store/disk/digest.ts';
-import { groundOf, groundsOf, inOrder, setGround } from '../store/state/ground.ts';
+import { currentLayers, groundOf, setGround, type Layers } from '../store/state/ground.ts';
 import { ObjectWriter } from '../store/contents/objects.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
 import { headIn, startOf } from '../store/state/timeline.ts';
 import { differences, editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
-import { messageOf, writeVersion } from '../store/state/version-files.ts';
+import { messageOf, writeVersions } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 
 /** The oldest ancestor of the current version. */
@@ -17,12 +17,6 @@ export function rootOf({ head, versions }: State): Version | undefined {
 
 /** Saves what was prepared in memory. */
 export type Settle = () => Promise<void>;
-
-/** The files of a version, and those that it was based on: a change is where they differ. Both are hashes of trees. */
-export interface Layers {
-  tree: string;
-  ground: string;
-}
 
 /** Reads trees and writes new ones, which are durable after `writer.settle()`. */
 export class Trees {
@@ -72,8 +66,8 @@ export class Trees {
 }
 
 /** Whether a version has changes of its own. */
-export function isEdited(trees: Trees, state: State, version: Version): boolean {
-  return !differences(trees.reader, groundOf(state, version), version.tree).next().done;
+export function isEdited({ reader }: Trees, version: Version): boolean {
+  return !differences(reader, groundOf(version), version.tree).next().done;
 }
 
 /**
@@ -93,30 +87,33 @@ function keepCommon(trees: Trees, state: State, old: ReadonlyMap<string, string>
   }
 }
 
+/** Notes what the server has given by now, and rebases what is staged onto it. */
+export function moveOn(state: State, trees: Trees, given: string): void {
+  if (state.stage !== null) state.stage = trees.over({ ...currentLayers(state), tree: state.stage }, given).tree;
+  state.given = given;
+}
+
 /**
- * Rebases all versions onto what the server has given by now: files that a version didn't change follow the server, its
- * own changes stay. Returns the function that saves them.
+ * Rebases all versions onto what the server has given by now, and what is staged too: files that a version didn't change
+ * follow the server, its own changes stay. Returns the function that saves them.
  */
 export function follow(store: Store, state: State, trees: Trees, given: string): Settle {
-  const before = groundsOf(state);
-  const now = new Map<string, string>();
+  moveOn(state, trees, given);
   const old = new Map(Array.from(state.versions, ({ hash, tree }) => [hash, tree]));
-  const { stage } = state;
-  if (stage !== null) state.stage = trees.over({ tree: stage, ground: before.get(state.head.hash) ?? '' }, given).tree;
-  for (const version of inOrder(state)) {
-    const layers = trees.over({ tree: version.tree, ground: before.get(version.hash)! }, given);
-    version.tree = layers.tree;
-    now.set(version.hash, layers.ground);
-    setGround(version, layers.ground, now.get(version.parent) ?? '');
+  const changed: Version[] = [];
+  for (const version of state.versions) {
+    const before = { tree: version.tree, ground: groundOf(version) };
+    const { tree, ground } = trees.over(before, given);
+    if (tree === before.tree && ground === before.ground) continue;
+    version.tree = tree;
+    setGround(version, ground);
+    changed.push(version);
   }
   keepCommon(trees, state, old);
   if (state.stage === topFolders(state).head) state.stage = null;
-  return async () => {
-    for (const version of state.versions) {
-      if (old.get(version.hash) === version.tree && before.get(version.hash) === now.get(version.hash)) continue;
-      version.message = messageOf(store, version);
-      writeVersion(store, version);
-    }
+  return () => {
+    for (const version of changed) version.message = messageOf(store, version);
+    return writeVersions(store, changed);
   };
 }
 
@@ -130,15 +127,12 @@ export function layFoundation(state: State, message: string, given: string): Ver
     message,
     tree: given,
   };
-  if (root) {
-    // The old root keeps its own base, which the new version below it doesn't change.
-    setGround(root, groundsOf(state).get(root.hash)!, given);
-    root.parent = version.hash;
-  } else {
+  if (root) root.parent = version.hash;
+  else {
     state.head = { hash: version.hash, target: state.head.target || 'main' };
     state.references.push({ name: state.head.target, hash: version.hash, experiment: state.active });
   }
-  setGround(version, given, '');
+  setGround(version, given);
   state.versions.put(version);
   return version;
 }

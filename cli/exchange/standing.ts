@@ -84,7 +84,6 @@ async function finish(work: Work, state: State): Promise<void> {
   const trees = new Trees(store.folder);
   const given = trees.edit('', allGiven(work, hadBelow(server, client.name, scope).values()));
   const settle = follow(store, state, trees, given);
-  state.given = given;
   await trees.writer.settle();
   await settle();
   await supplyTracked(work, state);

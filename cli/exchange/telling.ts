@@ -6,12 +6,13 @@ import { findHad, hadBelow, noteHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
 import { isDeleted, revisionsAt, type Revision } from '../server/revisions.ts';
 import { isSafePath } from '../server/view.ts';
-import { groundOf, groundsOf, inOrder, setGround } from '../store/state/ground.ts';
+import { currentLayers, groundOf, setGround } from '../store/state/ground.ts';
 import type { State } from '../store/state/state.ts';
 import { differences, type Edit, type Item, type TreeReader } from '../store/contents/tree.ts';
-import { writeVersion } from '../store/state/version-files.ts';
+import { writeVersions } from '../store/state/version-files.ts';
+import type { Version } from '../store/state/version-list.ts';
 import { allGiven, itemOf } from './server-contents.ts';
-import { Trees } from './layers.ts';
+import { Trees, type Settle } from './layers.ts';
 import type { Work } from './work.ts';
 
 /**
@@ -24,8 +25,9 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   const { reader } = trees;
   const given = state.given!;
   const head = state.versions.get(state.head.hash);
+  const { ground, tree } = currentLayers(state);
   const moved = movedSince(work, trees, told, given);
-  const own = pathsBetween(reader, groundOf(state, head), head?.tree ?? '');
+  const own = pathsBetween(reader, ground, tree);
   const files: { local: string; path: string; rev: number }[] = [];
   const edits: Edit[] = [];
   const foreign: Edit[] = [];
@@ -50,7 +52,7 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   state.given = trees.edit(given, edits);
   const settle = disown(work, state, trees, foreign);
   await trees.writer.settle();
-  settle();
+  await settle();
   withLock(server.db, () => {
     noteHad(server, client.name, files);
     setComplete(work, Math.max(0, complete));
@@ -76,17 +78,16 @@ function movedSince(work: Work, trees: Trees, told: string | undefined, given: s
 }
 
 /** Removes files from the ground of all versions that came from another server: here they count as new. */
-function disown({ store }: Work, state: State, trees: Trees, files: readonly Edit[]): () => void {
-  if (!files.length) return () => {};
-  const before = groundsOf(state);
-  const now = new Map<string, string>();
-  for (const version of inOrder(state)) {
-    now.set(version.hash, trees.edit(before.get(version.hash)!, files));
-    setGround(version, now.get(version.hash)!, now.get(version.parent) ?? '');
+function disown({ store }: Work, state: State, trees: Trees, files: readonly Edit[]): Settle {
+  const changed: Version[] = [];
+  for (const version of files.length ? state.versions : []) {
+    const before = groundOf(version);
+    const ground = trees.edit(before, files);
+    if (ground === before) continue;
+    setGround(version, ground);
+    changed.push(version);
   }
-  return () => {
-    for (const version of state.versions) writeVersion(store, version);
-  };
+  return () => writeVersions(store, changed);
 }
 
 /**

@@ -129,9 +129,8 @@ async function mergedTree(
   const { sorted, main, experiment, trees } = comparison;
   const taken = [...sorted.theirs];
   // Files that changed only in the experiment take its ground. Conflicts and merged texts keep Main's.
-  const [ours, theirs] = [main, experiment].map((each) =>
-    groundOf(state, state.versions.get(headIn(state, each).hash)),
-  ) as [string, string];
+  const groundIn = (each: Experiment): string => groundOf(state.versions.get(headIn(state, each).hash));
+  const [ours, theirs] = [groundIn(main), groundIn(experiment)];
   const grounds = ours === theirs ? [] : taken.map(([path]): Edit => [path, reader.file(theirs, path)]);
   const open: string[] = [];
   for (const conflict of sorted.conflicts) {

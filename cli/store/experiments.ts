@@ -68,7 +68,7 @@ export function createExperiment(input: {
     const isElsewhere = start && start.hash !== state.head.hash;
     const plan = isElsewhere ? await planRestore(store, state, start.tree, 'safe') : undefined;
     if (plan) {
-      await standOn(store, state, groundOf(state, start), plan.isPlaced);
+      await standOn(store, state, groundOf(start), plan.isPlaced);
       state.stage = null;
     }
     const { id } = beginExperiment(state, name, input.description ?? '', start?.hash ?? state.head.hash);
@@ -121,7 +121,7 @@ export async function useExperiment(input: {
     // An experiment without versions has no files to restore: keep those on disk, which may have no other copy.
     if (input.preview) return { reply: restoreReply(version ? await tryRestore(store, state, version.tree) : nothing) };
     const plan = version && (await planRestore(store, state, version.tree, mode));
-    if (plan) await standOn(store, state, groundOf(state, version), plan.isPlaced);
+    if (plan) await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;
     state.experiments.find(({ id }) => id === state.active)!.target = state.head.target;
     state.active = experiment.id;

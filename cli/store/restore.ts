@@ -39,7 +39,7 @@ export async function restoreVersion(input: {
     const plan = await planRestore(store, state, version.tree, mode);
     const reply = restoreReply(plan);
     if (input.preview) return { reply };
-    await standOn(store, state, groundOf(state, version), plan.isPlaced);
+    await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;
     if (input.target !== 'HEAD' && !input.stack)
       state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
@@ -80,7 +80,7 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
     const placed = new Set(writes.map(([each]) => each));
-    await standOn(store, state, groundOf(state, version), (each) => placed.has(each));
+    await standOn(store, state, groundOf(version), (each) => placed.has(each));
     await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));

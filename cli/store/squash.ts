@@ -22,7 +22,7 @@ function goTo(store: Store, hash: string): Promise<boolean> {
     const version = findOwn(state, hash);
     if (version.hash === state.head.hash) return { reply: false };
     const plan = await planRestore(store, state, version.tree, 'keep-changes');
-    await standOn(store, state, groundOf(state, version), plan.isPlaced);
+    await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;
     state.head = { hash: version.hash, target: '' };
     return { plan, reply: true };

@@ -11,7 +11,7 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { randomName } from './disk/digest.ts';
 import { fullVersion, replyWith } from './full-version.ts';
-import { groundFor, groundOf, setGround } from './state/ground.ts';
+import { groundFor, setGround } from './state/ground.ts';
 import { topFolders } from './scan/scan.ts';
 import { change, openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
 import {
@@ -83,14 +83,14 @@ export function createVersion(input: CreateInput): Promise<ProtoCmdCreateVersion
 
 /**
  * Adds a version to an experiment, by default the checked-out one. The reference that HEAD follows moves along; a
- * detached HEAD gets a new one. Without a ground, the version inherits its parent's.
+ * detached HEAD gets a new one. `ground` counts only with a server.
  */
 export function addVersion(
   store: Store,
   state: State,
   tree: string,
   message: string,
-  { ground, experiment = activeExperiment(state) }: { ground?: string; experiment?: Experiment } = {},
+  { ground, experiment = activeExperiment(state) }: { ground: string; experiment?: Experiment },
 ): Version {
   const head = headIn(state, experiment);
   const parent = state.versions.get(head.hash);
@@ -102,7 +102,7 @@ export function addVersion(
     message,
     tree,
   };
-  if (ground !== undefined) setGround(version, ground, groundOf(state, parent));
+  if (state.given !== undefined) setGround(version, ground);
   writeVersion(store, version);
   state.versions.put(version);
   const target = head.target || newTrack(state);

@@ -6,37 +6,39 @@ import type { Version } from './version-list.ts';
 // Besides its files, a version stores its ground: the tree of server revisions that these files are based on. Its
 // changes are the differences between the two. See docs/versions-and-server.md.
 
-/** The key of the ground in `Version.taken`. */
-export const serverLine = 'ORVIK_SERVER';
+/** The files of a version, and those that it was based on: a change is where they differ. Both are hashes of trees. */
+export interface Layers {
+  tree: string;
+  ground: string;
+}
 
-/** The ground of a version: its own, or that of the nearest ancestor with one. Empty before there is a server. */
-export function groundOf({ given, versions }: State, version: Version | undefined): string {
-  if (given === undefined) return '';
-  for (let at = version; at; at = versions.get(at.parent)) {
-    const ground = at.taken?.[serverLine];
-    if (ground !== undefined) return ground;
-  }
-  return '';
+/** The key of the ground in `Version.taken`. */
+const serverLine = 'ORVIK_SERVER';
+
+/** The ground of a version; empty before there is a server. */
+export const groundOf = (version: Version | undefined): string => version?.taken?.[serverLine] ?? '';
+
+export function setGround(version: Version, ground: string): void {
+  version.taken = { ...version.taken, [serverLine]: ground };
+}
+
+/** The layers of the current version. Without any version, what the server has given stands in its place. */
+export function currentLayers({ head, versions, given = '' }: State): Layers {
+  const version = versions.get(head.hash);
+  return version ? { tree: version.tree, ground: groundOf(version) } : { tree: given, ground: given };
 }
 
 /** All versions, parents before children. */
 export const inOrder = ({ versions }: Pick<State, 'versions'>): Version[] =>
   [...versions].sort((a, b) => a.date - b.date);
 
-/** The grounds of all versions. */
-export function groundsOf(state: Pick<State, 'versions'>): Map<string, string> {
-  const grounds = new Map<string, string>();
-  for (const { hash, parent, taken } of inOrder(state))
-    grounds.set(hash, taken?.[serverLine] ?? grounds.get(parent) ?? '');
-  return grounds;
-}
-
-/** Stores the ground of a version, unless it inherits the same one from its parent (`below`). */
-export function setGround(version: Version, ground: string, below: string): void {
-  const { [serverLine]: _, ...others } = version.taken ?? {};
-  const taken = ground === below ? others : { ...others, [serverLine]: ground };
-  if (Object.keys(taken).length) version.taken = taken;
-  else delete version.taken;
+/** In older stores, a version without a ground has that of its nearest ancestor with one. Gives each its own. */
+export function nameGrounds(state: State): void {
+  if (state.namesGrounds) return;
+  state.namesGrounds = true;
+  if (state.given === undefined) return;
+  for (const version of inOrder(state))
+    if (version.taken?.[serverLine] === undefined) setGround(version, groundOf(state.versions.get(version.parent)));
 }
 
 /**
@@ -46,16 +48,14 @@ export function setGround(version: Version, ground: string, below: string): void
 export async function groundFor(store: Store, state: State, tree: string): Promise<string> {
   const { given } = state;
   if (given === undefined) return '';
-  const head = state.versions.get(state.head.hash);
-  const before = groundOf(state, head);
+  const before = currentLayers(state);
   const reader = new TreeReader(store.folder);
   const edits: Edit[] = [];
-  for (const { path, to } of differences(reader, head?.tree ?? '', tree)) {
+  for (const { path, to } of differences(reader, before.tree, tree)) {
     const now = reader.file(given, path);
-    const isOwn = head && sameContent(now, to);
-    if (!isOwn && !sameContent(now, reader.file(before, path))) edits.push([path, now]);
+    if (!sameContent(now, to) && !sameContent(now, reader.file(before.ground, path))) edits.push([path, now]);
   }
-  return editFolder(store, reader, before, edits);
+  return editFolder(store, reader, before.ground, edits);
 }
 
 /** After a restore, the replaced files (`isPlaced`) are based on the ground of their version. Updates `State.given`. */

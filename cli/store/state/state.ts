@@ -5,6 +5,7 @@ import { absolute, inside, storeName } from '../../paths.ts';
 import { replaceFile, statsAt } from '../disk/files.ts';
 import { withLock } from '../disk/lock.ts';
 import { isHash } from '../contents/objects.ts';
+import { nameGrounds } from './ground.ts';
 import { rebuildState } from './rebuild.ts';
 import { learnMessages } from './version-files.ts';
 import { VersionList, type Version } from './version-list.ts';
@@ -69,6 +70,8 @@ export interface State {
    * contact.
    */
   given?: string;
+  /** Each version names its ground. In stores of older programs, many inherit it. */
+  namesGrounds?: boolean;
   /** A hash of the tracking rules for which contents were last fetched from the server. */
   supplied?: string;
 }
@@ -160,7 +163,9 @@ export function closeToOthers(folder: string): void {
 export function readState(store: Store): State {
   const bytes = readFileSync(statePath(store));
   const onDamage = (): never => rebuildState(store, bytes);
-  return parseState(bytes, onDamage) ?? onDamage();
+  const state = parseState(bytes, onDamage) ?? onDamage();
+  nameGrounds(state);
+  return state;
 }
 
 /** Parses state.json; nothing when it is damaged. Versions are parsed on demand, and report damage with `onDamage`. */
@@ -208,7 +213,7 @@ function keepBefore(store: Store): void {
 /** Reads the state for a change. The caller holds the lock. */
 export function stateToChange(store: Store): State {
   const state = readState(store);
-  // Only an older program leaves versions that are no bytes.
+  // Only the store of an older program is read as a whole by now.
   if (state.versions.isRead) learnMessages(store, state.versions);
   return state;
 }
