@@ -15,6 +15,7 @@ import {
 import { join } from 'node:path';
 import { bundle, programs, root, type Program } from './bundle.ts';
 import { compileNative } from './compile.ts';
+import { ensureOwn } from './setup.mjs';
 
 /** A change of these also makes a bundle outdated. */
 const builders = globSync('scripts/{bundle*,build-programs}.ts', { cwd: root });
@@ -43,8 +44,10 @@ const startFile = (program: Program, name: string, stamps: Stamp[], main?: strin
 ${main ? `__filename = __dirname + '/${name}/main.cjs';\n${main}` : `import('./${name}/main.mjs');`}`;
 
 async function update(cacheName: string, program: Program): Promise<void> {
-  const folder = join(root, 'node_modules/.cache/orvik', cacheName);
+  const place = `node_modules/.cache/orvik/${cacheName}`;
+  const folder = join(root, place);
   if (isFresh(folder)) return;
+  ensureOwn(place);
   const { files, sources } = await bundle(program, { toRoot: '../../../../../', packages: ['trash'] });
   const stamps = [...sources, 'package-lock.json', ...builders].map((path): Stamp => [path, timeOf(path)]);
 
