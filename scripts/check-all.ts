@@ -24,7 +24,20 @@ process.on('exit', () => {
   }
 });
 
+/**
+ * A test that waits for what never comes fails after 15 minutes, and its file ends although it still waits. So no file
+ * can await something between its tests: those that follow would be left out.
+ */
+const test = (pattern: string, concurrency: number): void =>
+  node(
+    '--test',
+    `--test-timeout=${15 * 60 * 1000}`,
+    '--test-force-exit',
+    `--test-concurrency=${concurrency}`,
+    ...files(pattern),
+  );
+
 node('scripts/lint.ts');
-node('--test', '--test-concurrency=4', ...files('{cli,desktop,scripts,td}/**/*.test.ts'));
+test('{cli,desktop,scripts,td}/**/*.test.ts', 4);
 node('node_modules/@angular/cli/bin/ng.js', 'test');
-node('--test', '--test-concurrency=3', ...files('test/e2e/*.e2e.ts'));
+test('test/e2e/*.e2e.ts', 3);
