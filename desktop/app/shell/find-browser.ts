@@ -1,8 +1,7 @@
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import { basename, delimiter, join } from 'node:path';
 
 const names = {
-  // Ubuntu's "chromium-browser" only starts a snap, Fedora's is the real one.
   linux: ['chromium', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'chromium-browser'],
   darwin: ['Chromium', 'Google Chrome', 'Microsoft Edge'].map((name) => `${name}.app/Contents/MacOS/${name}`),
   win32: ['Chromium\\Application\\chrome.exe', 'Google\\Chrome\\Application\\chrome.exe'].concat(
@@ -14,17 +13,25 @@ const names = {
 function places(platform: string, env: NodeJS.ProcessEnv): (string | undefined)[] {
   if (platform === 'darwin') return ['/Applications', join(env['HOME'] ?? '/', 'Applications')];
   if (platform === 'win32') return [env['LOCALAPPDATA'], env['PROGRAMFILES'], env['PROGRAMFILES(X86)']];
-  // A browser in a snap can't read the program's pages, nor keep anything in its folder.
-  return (env['PATH'] ?? '').split(delimiter).filter((folder) => !folder.startsWith('/snap/'));
+  return (env['PATH'] ?? '').split(delimiter);
 }
 
 function canRun(path: string): boolean {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    return statSync(path).isFile();
   } catch {
     return false;
   }
+}
+
+/**
+ * Whether a program is a link or a script that starts a snap, as Ubuntu's "chromium-browser" is. A browser in a snap
+ * can't read the program's pages, nor keep anything in its folder.
+ */
+function isSnap(path: string): boolean {
+  if (basename(realpathSync(path)) === 'snap') return true;
+  return statSync(path).size < 100_000 && readFileSync(path, 'latin1').includes('/snap/');
 }
 
 /** The browser that CHROME_PATH names, else the first of this system that can draw our windows, or nothing. */
@@ -32,7 +39,9 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | unde
   if (env['CHROME_PATH'] && canRun(env['CHROME_PATH'])) return env['CHROME_PATH'];
   const folders = places(process.platform, env).filter((folder) => folder);
   const candidates = names[process.platform as keyof typeof names] ?? names.linux;
-  return candidates.flatMap((name) => folders.map((folder) => join(folder!, name))).find(canRun);
+  return candidates
+    .flatMap((name) => folders.map((folder) => join(folder!, name)))
+    .find((path) => canRun(path) && !isSnap(path));
 }
 
 /** Says what to do where there is none. */
