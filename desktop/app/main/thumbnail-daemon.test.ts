@@ -48,3 +48,11 @@ test('without a daemon there is one line in the log and no thumbnails', async (t
   assert.deepEqual(recorded, [['log', 'There are no thumbnails: /nowhere/td is missing']]);
   assert.deepEqual(said, []);
 });
+
+test('a daemon that ends before it has told its port is waited for no longer', async (t) => {
+  const program = join(tempFolder(t), 'td');
+  writeFileSync(program, '#!/bin/sh\nsleep 0.2\n', { mode: 0o755 });
+  const { daemon } = startDaemon(program);
+  await daemon.start();
+  assert.equal(daemon.thumbnailDaemonServerInfo, null);
+});

@@ -1,15 +1,15 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { readFileSync, rmSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { DaemonServerInfo } from '../shared/channels.ts';
+import { removeTemporary } from '../shell/run-folder.ts';
 import type { SendToAll } from './channels.ts';
 import { getErrorMessage } from './host-files.ts';
 import type { HostLog } from './host-log.ts';
 
 const pollInterval = 100;
-const longestWait = 5000;
 
 interface Needs {
   /** The daemon's program file. */
@@ -39,12 +39,16 @@ export class ThumbnailDaemon {
     const file = join(tmpdir(), `td-${Math.random().toString(36).slice(2)}.json`);
     const daemon = spawn(program, ['--port', '0'], { detached: true });
     this.#process = daemon;
+    const ended = (): void => {
+      if (this.#process === daemon) this.#process = undefined;
+    };
     daemon.once('error', ({ message, code }: NodeJS.ErrnoException) => {
       // Fine in a clone of the repository, where it may not be built.
       if (code === 'ENOENT') log.logToRenderer('logger', 'log', `There are no thumbnails: ${program} is missing`);
       else log.logToRenderer('logger', 'error', `thumbnail-daemon: ${message}`);
-      this.#process = undefined;
+      ended();
     });
+    daemon.once('exit', ended);
     daemon.stderr.on('data', (text: Buffer) => {
       log.logToRenderer('logger', 'error', `thumbnail-daemon: ${text.toString()}`);
       process.stdout.write(text);
@@ -53,7 +57,7 @@ export class ThumbnailDaemon {
     daemon.stdin.on('error', () => {}); // it has ended already
     daemon.stdin.end(file);
     const info = await this.#readInfo(file, daemon);
-    remove(file);
+    removeTemporary(file);
     if (!info) return;
     this.#info = info;
     if (info.port) this.#needs.sendToAll('set-td-serverinfo', info);
@@ -64,31 +68,19 @@ export class ThumbnailDaemon {
     this.#process = undefined;
   }
 
-  /** Polls for the daemon's file. JSON.parse also fails while it is half written. */
+  /** Waits for the daemon's file as long as the daemon runs. JSON.parse also fails while it is half written. */
   async #readInfo(file: string, daemon: ChildProcess): Promise<DaemonServerInfo | undefined> {
-    const end = Date.now() + longestWait;
-    let failure: unknown;
-    do {
+    while (this.#process === daemon) {
       try {
         return JSON.parse(readFileSync(file, 'utf8')) as DaemonServerInfo;
       } catch (error) {
-        failure = error;
-        if (!(error instanceof SyntaxError) && (error as NodeJS.ErrnoException).code !== 'ENOENT') break;
+        if (!(error instanceof SyntaxError) && (error as NodeJS.ErrnoException).code !== 'ENOENT') {
+          console.log('error accessing thumbnail daemon file:', getErrorMessage(error));
+          return undefined;
+        }
       }
       await sleep(pollInterval);
-      if (this.#process !== daemon) return undefined; // it couldn't start, or was ended meanwhile
-    } while (Date.now() < end);
-    if (failure instanceof SyntaxError) console.log('failed to parse thumbnail daemon file:', failure.message);
-    else console.log('error accessing thumbnail daemon file:', getErrorMessage(failure));
-    if (Date.now() >= end) console.log('timeout waiting for thumbnail daemon file');
+    }
     return undefined;
-  }
-}
-
-function remove(file: string): void {
-  try {
-    rmSync(file, { force: true });
-  } catch (error) {
-    console.log(`failed to delete temp file: ${getErrorMessage(error)}`);
   }
 }

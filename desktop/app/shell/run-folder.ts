@@ -5,6 +5,16 @@ import { basename, dirname, join } from 'node:path';
 
 const prefix = 'window-files-';
 const patiently = { recursive: true, force: true, maxRetries: 5 };
+const logFailure = (error: Error): void => console.error(`Couldn't delete temporary files: ${error.message}`);
+
+/** For the end of a run, which goes on also when something can't be deleted. */
+export function removeTemporary(path: string): void {
+  try {
+    rmSync(path, patiently);
+  } catch (error) {
+    logFailure(error as Error);
+  }
+}
 
 /** The temporary files of one run. Those of a killed run are removed by the next. */
 export class RunFolder {
@@ -23,11 +33,11 @@ export class RunFolder {
   }
 
   remove(folder: string): void {
-    rm(folder, patiently).catch((error: Error) => console.error(`Couldn't delete temporary files: ${error.message}`));
+    rm(folder, patiently).catch(logFailure);
   }
 
   close(): void {
-    if (this.#path) rmSync(this.#path, patiently);
+    if (this.#path) removeTemporary(this.#path);
     this.#path = undefined;
   }
 
