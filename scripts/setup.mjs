@@ -127,10 +127,11 @@ function missingPackages() {
 
 /** Whoever once started this as root has files of root here: says so before something in these folders is half done. */
 export function ensureOwn(...folders) {
+  const quoted = `'${root.replaceAll("'", `'\\''`)}'`;
   for (const folder of folders)
     for (const path of foldersIn(join(root, folder)))
       if (!canWrite(path))
-        fail(`Nothing can be written to ${path}. Run "sudo chown -R $USER '${root}'" if it is yours, then try again.`);
+        fail(`Nothing can be written to ${path}. Run "sudo chown -R $USER ${quoted}" if it is yours, then try again.`);
 }
 
 /** A folder and all below it. */
