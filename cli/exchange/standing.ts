@@ -5,6 +5,7 @@ import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
+import { GivenUp } from '../store/working/unfinished.ts';
 import { allGiven, contentOnDisk, givenAt } from './server-contents.ts';
 import { follow, Trees } from './layers.ts';
 import { meet } from './meeting.ts';
@@ -115,7 +116,8 @@ export async function meetServer(input: Given): Promise<void> {
       await supplyTracked(work, now);
       writeState(store, now);
     });
-  } catch {
+  } catch (error) {
+    if (error instanceof GivenUp) throw error;
     // Versions work without a server, also without a sound one. The next command that needs it meets the same failure.
   }
 }

@@ -19,6 +19,8 @@ import { digestOf, hashFile } from './disk/digest.ts';
 import { damagedPath, objectPath } from './contents/objects.ts';
 import { supplyStore } from './contents/supply.ts';
 
+const isRoot = process.getuid?.() === 0;
+
 /** The file in the store that holds a text. */
 const stored = ({ root }: Workspace, text: string): string => objectPath(join(root, '.orvik'), digestOf(text));
 
@@ -162,6 +164,20 @@ describe('what is in the way of a restore', { concurrency: 8 }, () => {
       await workspace.run('restore', 'version', first, '--mode=hard');
       assert.deepEqual(workspace.files(), { a: '1', 'fixed/b': '1', z: '1' });
     });
+
+  test('a file that the system protects stays, and everything else is restored', { skip: !isRoot }, async () => {
+    using workspace = await Workspace.makeOrdinary();
+    workspace.write({ a: '1', 'shared/b': '1', 'shared/c': '1', z: '1' });
+    // In a sticky folder, nobody replaces or deletes the files of others.
+    chmodSync(join(workspace.root, 'shared'), 0o1777);
+    const first = await workspace.save('first');
+    workspace.write({ a: '2', 'shared/b': '2', 'shared/new': '2', z: '2' });
+    await workspace.save('second');
+    const answer = await workspace.failure('restore', 'version', first);
+    assert.match(answer, /doesn't let anybody replace "shared\/new", "shared\/b"\. Everything else/);
+    assert.deepEqual(await workspace.status(), { 'shared/b': 256, 'shared/new': 8 });
+    assert.deepEqual(workspace.files(), { a: '1', 'shared/b': '2', 'shared/c': '1', 'shared/new': '2', z: '1' });
+  });
 
   test('a file that cannot be read may hold a change', async () => {
     using workspace = await Workspace.makeOrdinary();

@@ -1,14 +1,23 @@
-import { rmSync } from 'node:fs';
+import { rmSync, type Stats } from 'node:fs';
 import { dirname } from 'node:path';
 import { Failure, failureOf } from '../../failure.ts';
 import { putBack } from './aside.ts';
-import { diskPath } from '../disk/disk-names.ts';
+import { diskPath, type DiskPath } from '../disk/disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { standOn } from '../state/ground.ts';
 import { withLock } from '../disk/lock.ts';
+import { pathsOf } from './new-folders.ts';
 import { readState, stateToChange, storeAt, writeState, type State, type Store } from '../state/state.ts';
-import { isChangedSince } from './swap.ts';
-import { forgetUndertaking, markOf, noteUndertaking, readUndertaking, type Undertaking } from './unfinished.ts';
+import { isChangedSince, type Moment } from './swap.ts';
+import { TreeReader, type Item } from '../contents/tree.ts';
+import {
+  forgetUndertaking,
+  GivenUp,
+  markOf,
+  noteUndertaking,
+  readUndertaking,
+  type Undertaking,
+} from './unfinished.ts';
 import { carryOut, checkLeft, checkWay, holds, type Left, type Plan } from './working-copy.ts';
 
 interface Change<T> {
@@ -33,32 +42,20 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
     }
     const inTheWay = checkWay(root, plan);
     const { writes, deletes, since = { disk: Date.now(), here: Date.now() } } = plan;
-    noteUndertaking(folder, { mark: markOf(state), writes, deletes, since, given });
+    const undertaking: Undertaking = { mark: markOf(state), writes, deletes, since, given };
+    noteUndertaking(folder, undertaking);
     try {
       writeState(store, state);
     } catch (error) {
       forgetUndertaking(folder);
       throw error;
     }
-    const left = await carryOut(store, plan, inTheWay);
-    await keepGiven(store, state, given, left);
-    forgetUndertaking(folder);
+    const left = await complete(store, state, undertaking, async () => {
+      return { left: await carryOut(store, plan, inTheWay), unclear: [] };
+    });
     checkLeft(left, plan);
     return reply;
   });
-}
-
-/** For files that weren't replaced, puts back what the state says about their revision on the server. */
-async function keepGiven(
-  store: Store,
-  state: State,
-  given: string | undefined,
-  { lost, changed }: Left,
-): Promise<void> {
-  const left = new Set([...lost, ...changed]);
-  if (!left.size || given === undefined || given === state.given) return;
-  await standOn(store, state, given, (path) => left.has(path));
-  writeState(store, state);
 }
 
 /** Finishes what a killed run has left in the journal. The caller holds the lock. */
@@ -66,39 +63,119 @@ export async function finishUndertaking(folder: string): Promise<void> {
   putBack(folder);
   const undertaking = readUndertaking(folder);
   const store = storeAt(dirname(folder));
-  try {
-    if (undertaking) await goOn(store, undertaking);
-  } catch (error) {
-    const { message } = failureOf(error);
-    if (['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
-      throw new Failure('refused', `${message} The last restore will be finished as soon as there is room.`);
-    forgetUndertaking(folder);
-    throw new Failure(
-      'refused',
-      `The last restore was interrupted and can't be completed now. The files it didn't get to show as changed. ${message}`,
-    );
-  }
-  forgetUndertaking(folder);
+  const state = undertaking && readState(store);
+  // With another mark, the run was killed before it saved the state, so it has changed no files yet.
+  if (!state || undertaking.mark !== markOf(state)) return forgetUndertaking(folder);
+  const left = await complete(store, state, undertaking, () => goOn(store, undertaking));
+  checkLeft(left, { goesOn: true });
 }
 
-async function goOn(store: Store, { mark, writes, deletes, since, given }: Undertaking): Promise<void> {
-  const state = readState(store);
-  // The run was killed before it saved the state, so it has changed no files yet.
-  if (mark !== markOf(state)) return;
+interface Outcome {
+  left: Left;
+  /** Files that somebody has changed, before or after they were replaced: that can't be told any more. */
+  unclear: string[];
+}
+
+/**
+ * Carries out what the journal says. However that ends, the state then says of each file which revision of the server
+ * it is based on: for those that weren't replaced, still the one from before.
+ */
+async function complete(
+  store: Store,
+  state: State,
+  undertaking: Undertaking,
+  work: () => Promise<Outcome>,
+): Promise<Left> {
+  const { folder } = store;
+  try {
+    const { left, unclear } = await work();
+    await keepGiven(store, state, undertaking, Object.values(left).flat(), unclear);
+    forgetUndertaking(folder);
+    return left;
+  } catch (error) {
+    waitForRoom(error);
+    const { writes, deletes, unclear } = restOf(store, undertaking);
+    try {
+      await keepGiven(store, state, undertaking, [...pathsOf(writes), ...deletes], unclear);
+    } catch (another) {
+      // Otherwise the record of the revisions is damaged: don't let that stop every later command too.
+      waitForRoom(another);
+    }
+    forgetUndertaking(folder);
+    throw new GivenUp(failureOf(error).message);
+  }
+}
+
+/** On a full disk the journal stays, for the next run. */
+function waitForRoom(error: unknown): void {
+  if (['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
+    throw new Failure('refused', `${failureOf(error).message} The restore will be finished as soon as there is room.`);
+}
+
+/** For files that weren't replaced (`left`), puts back what the state says about their revision on the server. */
+async function keepGiven(
+  store: Store,
+  state: State,
+  { given }: Undertaking,
+  left: readonly string[],
+  unclear: readonly string[],
+): Promise<void> {
+  if (given === undefined || given === state.given || !(left.length + unclear.length)) return;
+  const reader = new TreeReader(store.folder);
+  // The older revision is the safe one: at worst, a submit meets a conflict that is none.
+  const older = unclear.filter((path) => isOlder(reader.file(given, path), reader.file(state.given!, path)));
+  const kept = new Set([...left, ...older]);
+  await standOn(store, state, given, (path) => kept.has(path));
+  writeState(store, state);
+}
+
+const isOlder = (one: Item | undefined, other: Item | undefined): boolean =>
+  !one || (other !== undefined && one.mtime < other.mtime);
+
+async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
+  const { writes, deletes, unclear } = restOf(store, undertaking);
+  const plan: Plan = { writes, deletes, since: undertaking.since, goesOn: true };
   // Checked again: somebody may have changed the folder since, or put a symlink into it.
-  checkWay(store.root, { writes, deletes });
-  const plan: Plan = { writes: [], deletes, since, goesOn: true };
-  const changed: string[] = [];
+  const inTheWay = checkWay(store.root, plan);
   for (const [path, item] of writes) {
     const place = diskPath(store.root, path);
-    const stats = statsAt(place);
-    // Workspace files aren't fsynced: after a power cut a new one can be empty.
-    const isEmptied = item.size > 0 && stats?.isFile() && !stats.size;
-    if (isEmptied) rmSync(place);
-    if (isEmptied || !isChangedSince(stats, since)) plan.writes.push([path, item]);
-    else if (!holds(place, item)) changed.push(path);
+    if (isEmptied(statsAt(place), item)) rmSync(place);
   }
-  const left = await carryOut(store, plan);
-  await keepGiven(store, state, given, { ...left, changed: [...left.changed, ...changed] });
-  checkLeft(left, plan);
+  return { left: await carryOut(store, plan, inTheWay), unclear };
 }
+
+/** What is still to do of an undertaking. */
+function restOf(
+  { root }: Store,
+  { writes, deletes, since }: Undertaking,
+): Pick<Plan, 'writes' | 'deletes'> & Pick<Outcome, 'unclear'> {
+  const unclear: string[] = [];
+  const isLeft = (path: string, item?: Item): boolean => {
+    const fate = fateOf(diskPath(root, path), item, since);
+    if (fate === 'unclear') unclear.push(path);
+    return fate === 'waiting';
+  };
+  return {
+    writes: writes.filter(([path, item]) => isLeft(path, item)),
+    deletes: deletes.filter((path) => isLeft(path)),
+    unclear,
+  };
+}
+
+/** What has become of a file that was to be replaced by an item, or deleted. */
+function fateOf(place: DiskPath, item: Item | undefined, since: Moment): 'done' | 'waiting' | 'unclear' {
+  try {
+    const stats = statsAt(place);
+    // A folder has taken the place of the file, or still has to make room for it.
+    if (!stats || stats.isDirectory()) return item ? 'waiting' : 'done';
+    if (!isChangedSince(stats, since) || isEmptied(stats, item)) return 'waiting';
+    return item && holds(place, item) ? 'done' : 'unclear';
+  } catch {
+    // Nobody can look there now.
+    return 'unclear';
+  }
+}
+
+/** Workspace files aren't fsynced: after a power cut a new one can be empty. */
+const isEmptied = (stats: Stats | undefined, item: Item | undefined): boolean =>
+  Boolean(item?.size && stats?.isFile() && !stats.size);

@@ -24,7 +24,7 @@ import type { Known } from '../scan/folder-scan.ts';
 import { isLost, objectPath, putAside } from '../contents/objects.ts';
 import { stampOf } from '../disk/stamps.ts';
 import { takeContent } from '../contents/supply-job.ts';
-import { replaceUnlessChanged, type Moment } from './swap.ts';
+import { isFixed, replaceUnlessChanged, type Moment } from './swap.ts';
 import type { Item } from '../contents/tree.ts';
 
 export interface PlaceSetting {
@@ -41,9 +41,9 @@ export interface PlaceSetting {
 
 /**
  * The outcome for one file: an entry for the scan cache if it was written, "changed" if somebody has changed it
- * meanwhile, "lost" if the store lacks its content.
+ * meanwhile, "lost" if the store lacks its content, "fixed" if the system protects it.
  */
-export type Placed = Known | 'changed' | 'lost';
+export type Placed = Known | 'changed' | 'lost' | 'fixed';
 
 export function start(setting: PlaceSetting): Jobs {
   const each = (task: string, work: typeof place): Placed[] =>
@@ -87,6 +87,7 @@ function place(setting: PlaceSetting, path: string, item: Item): Placed {
     return isOwn ? knownOf(stats, item) : [stats.size, 0, item.hash];
   } catch (error) {
     rmSync(temporary, { force: true });
+    if (isFixed(error)) return 'fixed';
     throw error;
   }
 }

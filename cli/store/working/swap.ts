@@ -102,6 +102,10 @@ export function removeUnlessChanged(path: DiskPath, since: Moment | undefined, a
   return isSame;
 }
 
+/** Whether the system protects a single file: it is immutable, a mount point, or somebody else's in a sticky folder. */
+export const isFixed = (error: unknown): boolean =>
+  ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code!);
+
 /** For steps that fail on file systems without hard links, or between disks. */
 function attempt(step: () => void): boolean {
   try {

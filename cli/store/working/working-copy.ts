@@ -16,7 +16,7 @@ import { ignoreFile, isFirstIgnoreFile, readIgnoreFile, Rules } from './rules.ts
 import { learn } from '../scan/scan-cache.ts';
 import { scan, topFolders } from '../scan/scan.ts';
 import type { State, Store } from '../state/state.ts';
-import { removeUnlessChanged, type Moment } from './swap.ts';
+import { isFixed, removeUnlessChanged, type Moment } from './swap.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from '../scan/status-bits.ts';
 import { differences, runsAlike, sameContent, TreeReader, type Item } from '../contents/tree.ts';
 
@@ -168,6 +168,8 @@ export interface Left {
   lost: string[];
   /** They were changed after `Plan.since`. */
   changed: string[];
+  /** The system protects them. */
+  fixed: string[];
 }
 
 /**
@@ -176,15 +178,20 @@ export interface Left {
 export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(store.root, plan)): Promise<Left> {
   const { root, folder } = store;
   const { writes, deletes, since, access, supply, onFile } = plan;
-  const changed: string[] = [];
+  const [changed, fixed]: [string[], string[]] = [[], []];
   const emptied = new Set<string>();
   for (const path of deletes) {
-    const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
-    if (!isGone) changed.push(path);
+    try {
+      const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
+      if (!isGone) changed.push(path);
+    } catch (error) {
+      if (!isFixed(error)) throw error;
+      fixed.push(path);
+    }
     emptied.add(dirname(path));
   }
   for (const path of emptied) removeEmpty(root, path);
-  if (!writes.length) return { lost: [], changed };
+  if (!writes.length) return { lost: [], changed, fixed };
   for (const path of inTheWay) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, access, supply };
   await using newFolders = plan.newFolders ?? fillNewFolders(setting, writes);
@@ -195,6 +202,7 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
     const [path] = rest[i]!;
     if (known === 'lost') lost.push(path);
     else if (known === 'changed') changed.push(path);
+    else if (known === 'fixed') fixed.push(path);
     else facts.push([path, known]);
   });
   if (isAnyAside(folder)) putBack(folder);
@@ -202,19 +210,24 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
   await nextTurn();
   learn(folder, facts);
   await nextTurn();
-  return { lost, changed };
+  return { lost, changed, fixed };
 }
 
 const nextTurn = (): Promise<void> => new Promise(setImmediate);
 
 /** Throws if some files could not be restored. */
-export function checkLeft({ lost, changed }: Left, { goesOn }: Pick<Plan, 'goesOn'>): void {
+export function checkLeft({ lost, changed, fixed }: Left, { goesOn }: Pick<Plan, 'goesOn'>): void {
   if (changed.length && !goesOn)
     throw new Failure('refused', `${someOf(changed)} changed in the meantime, so nothing there was overwritten.`);
   if (lost.length)
     throw new Failure(
       'refused',
       `The stored content of ${someOf(lost)} is damaged or missing. Everything else was restored.`,
+    );
+  if (fixed.length)
+    throw new Failure(
+      'refused',
+      `The system doesn't let anybody replace ${someOf(fixed)}. Everything else was restored.`,
     );
 }
 
