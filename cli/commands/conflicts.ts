@@ -1,5 +1,4 @@
 import { command } from '../grammar.ts';
-import { believing } from './standing.ts';
 
 const conflicts = () => import('../server/replies/conflicts.ts');
 const local = () => import('../exchange/local-conflicts.ts');
@@ -28,6 +27,6 @@ export const conflictCommands = [
     help: 'Resolves files. If no side is given, the changes of both are merged.',
     names: { files: 'some' },
     options: { mine: { help: 'Keep the local file.' }, theirs: { help: "Keep the server's file." } },
-    run: believing(async (input) => (await import('../exchange/resolve.ts')).resolveFiles(input)),
+    run: async (input) => (await import('../exchange/resolve.ts')).resolveFiles(input),
   }),
 ];

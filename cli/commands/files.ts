@@ -56,7 +56,7 @@ export const fileCommands = [
     help: 'Opens files for delete and removes them from disk.',
     names: { files: 'some' },
     options: { changelist },
-    run: believing(async (input) => (await import('../exchange/revert.ts')).deleteFiles(input)),
+    run: async (input) => (await import('../exchange/revert.ts')).deleteFiles(input),
   }),
   command({
     words: 'revert',

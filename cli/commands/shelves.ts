@@ -1,4 +1,6 @@
+import type { Chosen } from '../exchange/unshelve.ts';
 import { command } from '../grammar.ts';
+import { placing } from './standing.ts';
 
 const replies = () => import('../server/replies/shelves.ts');
 
@@ -6,6 +8,10 @@ const stream = {
   stream: { value: 'STREAM', help: 'The stream from which the files were shelved.' },
   'no-auto-stream': { help: 'Leaves files of other streams alone.' },
 } as const;
+
+const unshelveToExperiment = placing(async (input: Chosen & { experiment: string }) =>
+  (await import('../exchange/experiment-shelf.ts')).unshelveToExperiment(input),
+);
 
 export const shelfCommands = [
   command({
@@ -42,7 +48,6 @@ export const shelfCommands = [
     },
     async run(input) {
       if (input.experiment === undefined) return (await import('../exchange/unshelve.ts')).unshelve(input);
-      const { unshelveToExperiment } = await import('../exchange/experiment-shelf.ts');
       return unshelveToExperiment({ ...input, experiment: input.experiment });
     },
   }),

@@ -25,14 +25,14 @@ export const streamCommands = [
     names: { source: 'optional' },
     options: {},
     streams: true,
-    run: believing(async (input, report) => (await integrate()).mergeStream(input, report)),
+    run: async (input, report) => (await integrate()).mergeStream(input, report),
   }),
   command({
     words: 'copy stream',
     help: 'Makes the workspace match the parent stream, or the named one.',
     names: { source: 'optional' },
     options: { preview: { help: 'Changes nothing, only shows what would change.' }, ...connection },
-    run: believing(async (input) => (await integrate()).copyStream(input)),
+    run: async (input) => (await integrate()).copyStream(input),
   }),
   command({
     words: 'switch stream',

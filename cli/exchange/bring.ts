@@ -3,9 +3,7 @@ import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { readIgnoreFile, Rules } from '../store/working/rules.ts';
-import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { markMoment } from '../store/working/working-copy.ts';
@@ -15,7 +13,7 @@ import { readNotes, writeNotes } from './notes.ts';
 import { takeIn, type Arriving } from './arrival.ts';
 import { progressOf } from './progress.ts';
 import { sortSteps } from './sorting.ts';
-import { comeInLine, noteArrived, settleStand } from './standing.ts';
+import { inLine, noteArrived, settleStand } from './standing.ts';
 import { type Work } from './work.ts';
 
 export interface How extends Pick<Arriving, 'versions'> {
@@ -35,10 +33,8 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
   const { store, client, server, scope } = work;
   const isWhole = how.versions !== 'same';
   const scoped: Wanted = isWhole && scope ? { ...wanted, places: [scope] } : wanted;
-  return withStoreLock(store.folder, async () => {
+  return inLine(work, async (state) => {
     finishClosing(work);
-    const state = readState(store);
-    await comeInLine(work, state);
     const versions = state.versions.hashes;
     // `markMoment` waits for the next tick of the file system's clock; planning takes as long.
     const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
@@ -106,11 +102,11 @@ async function together(work: readonly Promise<void>[]): Promise<void> {
 }
 
 /** Closes open files that a forced sync has replaced. New files stay on disk. */
-function giveUpOpenFiles({ server, client, view }: Work, { steps }: SyncPlan, isWhole: boolean): void {
+function giveUpOpenFiles({ server, client, view, isInStore }: Work, { steps }: SyncPlan, isWhole: boolean): void {
   const chosen = new Set(steps.map(({ local }) => view.toDepot(local)));
   withLock(server.db, () => {
     for (const path of openFiles(server, client.name).keys())
-      if (isWhole || chosen.has(path)) closeFile(server, client.name, path);
+      if (isWhole ? isInStore(view.toLocal(path) ?? '') : chosen.has(path)) closeFile(server, client.name, path);
   });
 }
 

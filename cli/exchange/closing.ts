@@ -18,7 +18,7 @@ const restTime = 2100;
  * the submit read it is opened again. `read` has the contents as submitted.
  */
 export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new Map()): void {
-  const { server, client, paths, view, store, inStore } = work;
+  const { server, client, paths, view, store, inStore, isInStore } = work;
   const { db } = server;
   const waiting = db.prepare('SELECT path FROM closing WHERE client = ?').all(client.name);
   if (!waiting.length) return;
@@ -39,7 +39,7 @@ export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new 
     if (!isAsRead && hash !== findHad(server, client.name, local)?.hash) {
       chmodSync(full, stats.mode & 0o777);
       changed.push(path);
-    } else if (isResting) facts.push([inStore(local), [stats.size, stampOf(fileAt(local)!), hash]]);
+    } else if (isResting && isInStore(local)) facts.push([inStore(local), [stats.size, stampOf(fileAt(local)!), hash]]);
   }
   learn(store.folder, facts);
   withLock(db, () => {

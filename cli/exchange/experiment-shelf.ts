@@ -20,22 +20,21 @@ import { readIgnoreFile, Rules } from '../store/working/rules.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { change, type State } from '../store/state/state.ts';
 import { trackFile } from '../store/tracking.ts';
-import { editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
+import { editTree, sameContent, TreeReader, type Edit } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
 import { planRestore, tryRestore } from '../store/working/working-copy.ts';
 import { itemOf } from './server-contents.ts';
 import { descriptionOf, saveChanges } from './experiment.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
 import { typeFor } from './upload.ts';
-import { meetServer } from './standing.ts';
+import { comeInLine, openInLine } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
 /** Creates an experiment from shelved files, and checks it out. Opens no files on the server. */
 export async function unshelveToExperiment(
   input: Chosen & { experiment: string },
 ): Promise<ProtoCmdUnshelveToExperiment> {
-  await meetServer(input);
-  const work = openWork(input);
+  const work = await openInLine(input);
   const { store, server } = work;
   const found = arrivals(work, input);
   const number = numberOf(input.changelist);
@@ -91,22 +90,26 @@ type CopyInput = Given & { name: string; shelve: string };
 
 /** Shelves the contents with which an experiment differs from Main. Open files stay as they are. */
 export async function copyToShelf(input: CopyInput): Promise<ProtoCmdCopyExperiment> {
-  await meetServer(input);
   const work = openWork(input);
-  return change(work.store, (state) => shelveChanges(work, state, input));
+  return change(work.store, async (state) => {
+    await comeInLine(work, state);
+    return shelveChanges(work, state, input);
+  });
 }
 
 async function shelveChanges(work: Work, state: State, input: CopyInput): Promise<ProtoCmdCopyExperiment> {
-  const { store, server, client, view } = work;
+  const { store, server, client } = work;
   const { experiment, changed } = await saveChanges(store, state, input.name);
   const contents = new ContentWriter(server);
   const isExclusive = exclusiveRule(server);
   const files = changed.flatMap(({ path, to }): Omit<ShelvedFile, 'change'>[] => {
     const local = work.fromStore(path);
-    const depot = view.toDepot(local);
+    const depot = work.depotOf(path);
+    if (local === undefined || depot === undefined) return [];
     const had = findHad(server, client.name, local);
     const known = had?.path === depot ? had : undefined;
-    if (depot === undefined || (!to && !known)) return [];
+    // What is as on the server came with a sync.
+    if (sameContent(to, known && itemOf(known))) return [];
     const content = to ? objectPath(store.folder, to.hash) : '';
     if (to) contents.share(to.hash, content);
     const action = to ? (known ? 'edit' : 'add') : 'delete';

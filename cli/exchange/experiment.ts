@@ -17,23 +17,25 @@ import { addVersion } from '../store/versions.ts';
 import { contentOnDisk } from './server-contents.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { openDifferent } from './reconcile.ts';
-import { meetServer } from './standing.ts';
+import { comeInLine } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
 type CopyInput = Given & { name: string; changelist: string };
 
 /** Opens the files in which an experiment differs from Main, in a changelist that may have to be made for them. */
 export async function copyToChangelist(input: CopyInput): Promise<ProtoCmdCopyExperiment> {
-  await meetServer(input);
   const work = openWork(input);
   // If opening fails, `change` keeps the version store as it was.
-  return change(work.store, (state) => openChanges(work, state, input));
+  return change(work.store, async (state) => {
+    await comeInLine(work, state);
+    return openChanges(work, state, input);
+  });
 }
 
 async function openChanges(work: Work, state: State, input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   const { store, server, client, view } = work;
   const { experiment, changed } = await saveChanges(store, state, input.name);
-  const paths = changed.map(({ path }) => work.fromStore(path));
+  const paths = changed.flatMap(({ path }) => work.fromStore(path) ?? []);
   const changelist = input.changelist || `${addChangelist(work, descriptionOf(experiment))}`;
   const { opened, records, skipped, change: number } = openDifferent(work, paths, changelist);
   // Move files that were checked out before into the changelist too.

@@ -10,8 +10,8 @@ import type { Site } from '../server/site.ts';
 import { findStream, flowsOf, type Flow, type Stream } from '../server/streams.ts';
 import { hasWaiting, trafficBetween, type Traffic } from '../server/traffic.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { markMoment } from '../store/working/working-copy.ts';
+import { inLine } from './standing.ts';
 import { carryOut, lookAt, takeIn, type Taken } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -49,7 +49,7 @@ export async function mergeStream(
   const work = openWork(input);
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');
-  const { taken, streamSpecUpdated } = await withStoreLock(work.store.folder, async () => {
+  const { taken, streamSpecUpdated } = await inLine(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);
@@ -68,7 +68,7 @@ export async function mergeStream(
       found.push(merged);
     }
     contents.settle();
-    await carryOut(work, found, since);
+    await carryOut(work, state, found, since);
     if (newest > reached) {
       const paths = following(to.paths, newest);
       putOpenStream(server, { client: client.name, stream: to.path, change: stream?.change ?? 0, paths });
@@ -130,7 +130,7 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
   const { from, to } = edgeFor(work, input.source, 'copy');
   if (hasWaiting(server, to, from))
     throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes waiting.`);
-  const taken = await withStoreLock(work.store.folder, async () => {
+  const taken = await inLine(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);
@@ -138,7 +138,7 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
       const last = file.giving.at(-1)!.rev;
       return before.get(`${file.from} ${file.to}`)?.last === last ? [] : (copy(work, contents, file) ?? []);
     });
-    if (!input.preview) await carryOut(work, found, since);
+    if (!input.preview) await carryOut(work, state, found, since);
     return found;
   });
   return fill(new ProtoCmdCopyStream(), { source: from.path, stream: to.path, files: recordsOf(work, taken) });

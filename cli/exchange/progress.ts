@@ -11,6 +11,6 @@ export function progressOf({ paths, fromStore }: Work, report: Report, from = 0,
   return (path, done) => {
     if (Date.now() - last < pause) return;
     last = Date.now();
-    report({ currentFile: paths.relative(fromStore(path)), progress: from + done * part });
+    report({ currentFile: paths.relative(fromStore(path) ?? path), progress: from + done * part });
   };
 }

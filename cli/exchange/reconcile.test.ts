@@ -101,6 +101,22 @@ test('what versions are not kept of is found by patterns alone', async () => {
   );
 });
 
+test('untracked files are found one by one, and again when they have changed since the last time', async () => {
+  using team = await Team.make({ ...first, 'junk.tmp': 'junk' });
+  const { ann } = team;
+  await ann.run('track', '--replace', '--', 'sub');
+  await ann.run('sync', 'changelist', '--rebase');
+  const find = async (...patterns: string[]): Promise<string[]> =>
+    (await ann.run('reconcile', 'files', ...patterns)).entriesList.map(({ filerelpath }: any) => filerelpath);
+  assert.deepEqual(await find(), []);
+  // As long as before, like most pictures.
+  ann.write({ 'edit.txt': 'new', 'added.txt': 'added', 'run.sh': 'y' });
+  ann.remove('gone.txt');
+  assert.deepEqual(await find('edit.txt', 'same'), ['edit.txt']);
+  assert.deepEqual(await find('gone.txt'), ['gone.txt']);
+  assert.deepEqual(await find('...'), ['run.sh', 'added.txt']);
+});
+
 test('names that no server can have are named, and a moved file goes back whole', async () => {
   using team = await Team.make(first);
   const { ann } = team;

@@ -7,8 +7,8 @@ import type { OpenFile } from '../server/opened.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { markMoment } from '../store/working/working-copy.ts';
+import { inLine } from './standing.ts';
 import { carryOut, join, lookAt, type Content, type Joined, type Place, type Taken } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -24,7 +24,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
   const work = openWork(input);
   const { server, client, paths, view } = work;
   const skipped: string[] = [];
-  const done = await withStoreLock(work.store.folder, async () => {
+  const done = await inLine(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const waiting = resolvesOf(server, client.name).filter(isWaiting);
@@ -45,7 +45,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
       else skipped.push(name);
     }
     contents.settle();
-    await carryOut(work, settled, since);
+    await carryOut(work, state, settled, since);
     return settled;
   });
   const resolvedfiles = done.flatMap(({ place, resolves }) =>

@@ -14,10 +14,10 @@ import { openSite, type Site } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import { planSync, type SyncPlan } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentAt, type Change } from './server-contents.ts';
 import { readNotes, writeNotes } from './notes.ts';
+import { inLine } from './standing.ts';
 import { openWork, type Work } from './work.ts';
 
 type Input = Given & { files: string[] };
@@ -40,7 +40,7 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
     for (const half of openFiles(site.server, site.client.name).values())
       if (!files.has(half.path) && chosen.some((each) => each.source === half.path || half.source === each.path))
         chosen.push(half);
-    await withStoreLock(work.store.folder, async () => {
+    await inLine(work, async () => {
       await putBack(work, chosen);
       close(site, chosen);
     });
@@ -101,7 +101,7 @@ function close(site: Site, files: readonly OpenFile[]): void {
 export async function deleteFiles(input: Input & { changelist: string | undefined }): Promise<ProtoCmdDelete> {
   const work = openWork(input);
   const since = await markMoment(work.store.folder);
-  return withStoreLock(work.store.folder, async () => {
+  return inLine(work, async () => {
     const going: Had[] = [];
     /** Files that syncs skip because they clash with others: these can be deleted without being on disk. */
     let clashes: SyncPlan['clashes'] | undefined;
@@ -118,6 +118,8 @@ export async function deleteFiles(input: Input & { changelist: string | undefine
         const files = own ? [own] : [...found.values()];
         if (!files.length) made.skipped.add(given, 'notOnServer');
         for (const file of files) {
+          // Refuses files of another workspace before anything is opened.
+          work.inStore(file.local);
           const name = files.length === 1 ? given : work.paths.relative(file.local);
           const isThere = fileOnDisk(work, file.local);
           const had = file.had ?? leftOut(file);

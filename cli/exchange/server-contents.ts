@@ -79,8 +79,8 @@ export const contentOnDisk = (work: Work, local: string): string =>
   fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
 
 /** What the server gave for a path, as an edit of a tree; none where the version store has no such path. */
-export function givenAt({ inStore, scope }: Work, local: string, content: Content | undefined): Edit[] {
-  const isOurs = isSafePath(local) && (!scope || local.startsWith(`${scope}/`)) && isStorable(inStore(local));
+export function givenAt({ inStore, isInStore }: Work, local: string, content: Content | undefined): Edit[] {
+  const isOurs = isSafePath(local) && isInStore(local) && isStorable(inStore(local));
   return isOurs ? [[inStore(local), content && itemOf(content)]] : [];
 }
 

@@ -9,9 +9,8 @@ import { fileRecord } from '../server/replies/changelists.ts';
 import { putResolve, resolvesOf } from '../server/resolves.ts';
 import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
-import { readState } from '../store/state/state.ts';
 import { checkSent } from './experiment.ts';
+import { inLine } from './standing.ts';
 import { typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -34,11 +33,11 @@ export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
     if (!input.replace && shelvedFiles(server, change).length)
       throw new Failure('alreadyShelved', `Changelist ${change} already has shelved files.`);
   };
-  const shelved = await withStoreLock(work.store.folder, async () => {
+  const shelved = await inLine(work, async (state) => {
     const files = chosenFiles(work, change, input.files);
     checkNeighbours(work, files);
     check();
-    checkSent(work, readState(work.store), change, files);
+    checkSent(work, state, change, files);
     const read = await uploadFiles(
       work,
       files.filter(({ action }) => !action.endsWith('delete')),

@@ -74,10 +74,11 @@ async function finish(work: Work, state: State): Promise<void> {
   const { begun = [] } = readNotes(store);
   const arrived = begun.flatMap((path) => {
     const local = work.fromStore(path);
-    const depot = work.view.toDepot(local);
+    const depot = work.depotOf(path);
+    if (!local || !depot) return [];
     const had = findHad(server, client.name, local);
-    const mine = depot === undefined ? '' : contentOnDisk(work, local);
-    if (!depot || !mine || mine === had?.hash) return [];
+    const mine = contentOnDisk(work, local);
+    if (!mine || mine === had?.hash) return [];
     const known = revisionsAt(server, [depot]).findLast(({ hash, rev }) => hash === mine && rev > (had?.rev ?? 0));
     return known ? [{ local, path: depot, rev: known.rev }] : [];
   });
@@ -90,16 +91,24 @@ async function finish(work: Work, state: State): Promise<void> {
   await supplyTracked(work, state);
 }
 
+/**
+ * Runs what goes by the server's list of revisions, once the versions and the server agree. Nobody else changes files
+ * meanwhile.
+ */
+export function inLine<T>(work: Work, act: (state: State) => T | Promise<T>): Promise<T> {
+  return withStoreLock(work.store.folder, async () => {
+    const state = readState(work.store);
+    await comeInLine(work, state);
+    return act(state);
+  });
+}
+
 /** Opens a workspace in which the versions and the server agree. */
 export async function openInLine(input: Given): Promise<Work & { state: State }> {
   const work = openWork(input);
   const state = readState(work.store);
   if (standIn(work) === standOf(work, state)) return { ...work, state };
-  return withStoreLock(work.store.folder, async () => {
-    const now = readState(work.store);
-    await comeInLine(work, now);
-    return { ...work, state: now };
-  });
+  return inLine(work, (now) => ({ ...work, state: now }));
 }
 
 /**

@@ -17,13 +17,11 @@ import { shelvedFiles } from '../server/shelves.ts';
 import { checkLocks, findConflicts, recordSubmit, type Submitted } from '../server/submission.ts';
 import { planSync } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
-import { readState } from '../store/state/state.ts';
 import type { Item } from '../store/contents/tree.ts';
 import { finishClosing } from './closing.ts';
 import { checkSent } from './experiment.ts';
 import { readNotes, writeNotes } from './notes.ts';
-import { catchUp, comeInLine, noteArrived } from './standing.ts';
+import { catchUp, inLine, noteArrived } from './standing.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -42,17 +40,15 @@ export async function submitChangelist(
   const { server } = work;
   const change = ownPending(work, input.changelist);
   const desc = input.description ?? (change ? undefined : work.client.desc);
-  const { number, head } = await withStoreLock(work.store.folder, async () => {
+  const { number, head } = await inLine(work, async (state) => {
     finishClosing(work);
-    const state = readState(work.store);
-    await comeInLine(work, state);
     const files = checkedFiles(work, change, desc);
     checkSent(work, state, change, files);
     const read = await uploadFiles(work, files, report);
     const { hash } = state.head;
     const done = withLock(server.db, () => {
       // Checked again under the lock: others may have submitted during the upload.
-      const refusal = conflicts(work, change, desc, files);
+      const refusal = findConflicts(work, change, desc ?? '', files);
       return refusal ?? record(work, change, desc, files, read, hash);
     });
     if (done instanceof Failure) throw done;
@@ -107,14 +103,11 @@ function checkedFiles(work: Work, change: number, desc: string | undefined): Ope
       `Changelist ${change} has shelved files. Delete the shelf before you submit it.`,
     );
   checkLocks(work, files);
-  const refusal = withLock(server.db, () => conflicts(work, change, desc, files));
+  const refusal = withLock(server.db, () => findConflicts(work, change, desc ?? '', files));
   if (refusal) throw refusal;
   checkNeighbours(work, files);
   return files;
 }
-
-const conflicts = (work: Work, change: number, desc = '', files: readonly OpenFile[]): Failure | undefined =>
-  findConflicts(work, change, desc, files);
 
 function record(
   work: Work,

@@ -7,12 +7,12 @@ import { findHad, type Had } from '../server/have.ts';
 import { closeFile, findOpen, openElsewhere, putOpen, type OpenFile } from '../server/opened.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
-import { readState } from '../store/state/state.ts';
+import type { State } from '../store/state/state.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import { checkWay, type Plan } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { bringFiles, contentAt, itemOf, type Change } from './server-contents.ts';
-import { catchUp, comeInLine, noteArrived } from './standing.ts';
+import { catchUp, noteArrived } from './standing.ts';
 import { type Work } from './work.ts';
 
 /** A content of the server, or none for a file that is gone. */
@@ -152,7 +152,7 @@ const changesOf = (taken: readonly Taken[]): Change[] =>
 
 /** Checks in advance what would make `carryOut` fail. */
 export function tryOut(work: Work, taken: readonly Taken[]): void {
-  checkExclusive(work, taken);
+  checkOpening(work, taken);
   const edits = changesOf(taken).map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
   checkWay(work.store.root, {
     writes: edits.flatMap(([path, item]) => (item ? [[path, item]] : [])),
@@ -161,20 +161,19 @@ export function tryOut(work: Work, taken: readonly Taken[]): void {
 }
 
 /**
- * Writes files before it opens them: if it is killed in between, they count as local changes, which nothing overwrites.
+ * Carries out what was decided in `inLine`. Writes files before it opens them: if it is killed in between, they count as
+ * local changes, which nothing overwrites.
  */
-export async function carryOut(work: Work, taken: readonly Taken[], since: Plan['since']): Promise<void> {
-  const { server, client, store } = work;
-  checkExclusive(work, taken);
-  const state = readState(store);
-  await comeInLine(work, state);
+export async function carryOut(work: Work, state: State, taken: readonly Taken[], since: Plan['since']): Promise<void> {
+  const { server, client } = work;
+  checkOpening(work, taken);
   const changes = changesOf(taken);
   await bringFiles(work, changes, { access: 'write', since, goesOn: false });
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
     had === undefined ? [] : [{ local, path, rev: had }],
   );
   withLock(server.db, () => {
-    checkExclusive(work, taken);
+    checkOpening(work, taken);
     for (const { place, open, resolves, isDone } of taken) {
       if (isDone) closeFile(server, client.name, place.path);
       else putOpen(server, open);
@@ -191,8 +190,10 @@ export async function carryOut(work: Work, taken: readonly Taken[], since: Plan[
     );
 }
 
-function checkExclusive({ server, client }: Work, taken: readonly Taken[]): void {
+/** Refuses files of another workspace, and those that only one person can open, and somebody else has. */
+function checkOpening({ server, client, inStore }: Work, taken: readonly Taken[]): void {
   for (const { open, place } of taken) {
+    inStore(place.local);
     const [other] = isExclusive(open.type) && !place.open ? openElsewhere(server, client.name, open.path) : [];
     if (other)
       throw new Failure('refused', `Only one person at a time can open ${open.path}, and ${other.user} has it open.`);

@@ -34,8 +34,8 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   let { complete } = client;
   for (const path of new Set([...moved, ...own])) {
     const local = work.fromStore(path);
-    const depot = isSafePath(local) ? view.toDepot(local) : undefined;
-    if (depot === undefined) continue;
+    const depot = local && isSafePath(local) ? view.toDepot(local) : undefined;
+    if (!local || depot === undefined) continue;
     const revisions = revisionsAt(server, [depot]);
     const from = reader.file(given, path);
     const revision = standsFor(revisions, from, head && reader.file(head.tree, path));

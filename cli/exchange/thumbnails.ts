@@ -53,6 +53,7 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
   try {
     const thumbnails = await Promise.all(
       found.map(async ([local, revision]) => {
+        if (!work.isInStore(local)) return undefined;
         const base = join(folder, work.inStore(local));
         // A symlink among the thumbnails could lead out of the folder.
         if (!isWithin(folder, base)) return undefined;

@@ -10,9 +10,9 @@ import { keeperOf, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
 import type { Site } from '../server/site.ts';
 import { findStream, listStreams } from '../server/streams.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { markMoment } from '../store/working/working-copy.ts';
-import { readNotes } from './notes.ts';
+import { readNotes, type Notes } from './notes.ts';
+import { inLine } from './standing.ts';
 import { carryOut, lookAt, takeIn, tryOut, type Incoming, type Place, type Taken } from './taking.ts';
 import { openWork, type Work } from './work.ts';
 
@@ -62,7 +62,7 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
   const work = openWork(input);
   const found = arrivals(work, input);
   const into = ownPending(work, input.into);
-  const taken = await withStoreLock(work.store.folder, async () => {
+  const taken = await inLine(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(work.server);
     const kept = resolvesOf(work.server, keeperOf(numberOf(input.changelist)));
@@ -70,11 +70,12 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
       kept.map((each): Resolve => ({ ...each, client: work.client.name })),
       ({ path }) => path,
     );
-    const files = found.flatMap((arrival) => open(work, contents, arrival, into, integrated) ?? []);
+    const { givenUp = {} } = readNotes(work.store);
+    const files = found.flatMap((arrival) => open(work, contents, arrival, { into, integrated, givenUp }) ?? []);
     if (input.preview) tryOut(work, files);
     else {
       contents.settle();
-      await carryOut(work, withoutHalves(files), since);
+      await carryOut(work, state, withoutHalves(files), since);
     }
     return new Set(files.map(({ place }) => place.path));
   });
@@ -82,16 +83,22 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
   return fill(new ProtoCmdUnshelveChangelist(), { changelist: nameOf(into), files });
 }
 
+interface Unshelving extends Required<Pick<Notes, 'givenUp'>> {
+  /** The changelist that the files are opened in. */
+  into: number;
+  /** What the shelved files had taken in from other streams, by path. */
+  integrated: ReadonlyMap<string, Resolve[]>;
+}
+
 function open(
   work: Work,
   contents: ContentWriter,
   { file, path, local }: Arrival,
-  change: number,
-  integrated: ReadonlyMap<string, Resolve[]>,
+  { into: change, integrated, givenUp }: Unshelving,
 ): Taken | undefined {
   const { server, client } = work;
   const found = lookAt(work, path, local);
-  const isGivenUp = !found.open && readNotes(work.store).givenUp?.[local] === found.mine;
+  const isGivenUp = !found.open && givenUp[local] === found.mine;
   // With --into, files that were open elsewhere move to that changelist too.
   const opened = found.open && { ...found.open, change: change || found.open.change };
   const place: Place = { ...found, open: opened, isWork: found.isWork && !isGivenUp };

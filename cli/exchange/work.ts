@@ -14,9 +14,14 @@ export interface Work extends Site {
   store: Store;
   /** The folder of the client workspace that the version store covers; empty for all of it. */
   scope: string;
-  /** Converts a path of the client workspace to one of the store. */
+  /** Whether the version store covers a path of the client workspace. */
+  isInStore(local: string): boolean;
+  /** Converts a path of the client workspace to one of the store, and refuses one that the store doesn't cover. */
   inStore(local: string): string;
-  fromStore(path: string): string;
+  /** The other way round; nothing for a path outside the client workspace. */
+  fromStore(path: string): string | undefined;
+  /** The depot path of a file of the store, if the client workspace has a place for it. */
+  depotOf(path: string): string | undefined;
 }
 
 export const openWork = (input: Given): Work => workOf(openSite(input), openStore(input.workdir));
@@ -31,27 +36,39 @@ export function findStore(workdir: string): Store | undefined {
   }
 }
 
+/** The rest of a path below a folder; nothing for one that lies elsewhere. */
+const below = (folder: string, path: string): string | undefined =>
+  !folder ? path : path.startsWith(`${folder}/`) ? path.slice(folder.length + 1) : undefined;
+
+const within = (folder: string, path: string): string => (folder ? `${folder}/${path}` : path);
+
 export function workOf(site: Site, store: Store): Work {
-  const slashes = (path: string): string => path.split(sep).join('/');
-  const way = slashes(relative(realPath(site.client.root), realPath(store.root)));
-  if (!way) return { ...site, store, scope: '', inStore: (local) => local, fromStore: (path) => path };
-  if (!leadsOut(way)) {
-    const start = way.length + 1;
-    return {
-      ...site,
-      store,
-      scope: way,
-      inStore: (local) => local.slice(start),
-      fromStore: (path) => `${way}/${path}`,
-    };
-  }
-  const up = slashes(relative(realPath(store.root), realPath(site.client.root)));
+  const [client, own] = [realPath(site.client.root), realPath(store.root)];
+  const way = (from: string, to: string): string => {
+    const found = relative(from, to);
+    return leadsOut(found) ? '' : found.split(sep).join('/');
+  };
+  // One of them is empty, or both.
+  const [scope, above] = [way(client, own), way(own, client)];
+  const fromStore = (path: string): string | undefined => {
+    const inner = below(above, path);
+    return inner === undefined ? undefined : within(scope, inner);
+  };
   return {
     ...site,
     store,
-    scope: '',
-    inStore: (local) => `${up}/${local}`,
-    fromStore: (path) => path.slice(up.length + 1),
+    scope,
+    fromStore,
+    depotOf(path) {
+      const local = fromStore(path);
+      return local === undefined ? undefined : site.view.toDepot(local);
+    },
+    isInStore: (local) => below(scope, local) !== undefined,
+    inStore(local) {
+      const inner = below(scope, local);
+      if (inner !== undefined) return within(above, inner);
+      throw new Failure('refused', `"${local}" lies outside the workspace in ${own}. Do this in ${client} instead.`);
+    },
   };
 }
 
