@@ -20,7 +20,8 @@ export async function supplyTracked(work: Work, state: State): Promise<void> {
   const { store } = work;
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
   const reader = new TreeReader(store.folder);
-  const needed = new Map<string, Edit>();
+  const needed: Edit[] = [];
+  const checked = new Set<string>();
   const seen = new Set<string>();
   const look = (folder: string, at: string): void => {
     if (!folder || seen.has(`${at} ${folder}`)) return;
@@ -28,11 +29,13 @@ export async function supplyTracked(work: Work, state: State): Promise<void> {
     for (const [name, item] of reader.items(folder)) {
       const path = at + name;
       if (item.type === 'D') look(item.hash, `${path}/`);
-      else if (!needed.has(item.hash) && rules.covers(path) && !hasContent(store.folder, item))
-        needed.set(item.hash, [path, item]);
+      else if (!checked.has(item.hash) && rules.covers(path)) {
+        checked.add(item.hash);
+        if (!hasContent(store.folder, item)) needed.push([path, item]);
+      }
     }
   };
   for (const { tree } of state.versions) look(tree, '');
-  await supply(work, [...needed.values()]);
+  await supply(work, needed);
   state.supplied = rulesOf(store, state);
 }
