@@ -101,3 +101,16 @@ test('a merge of two streams asks in the same cases, and a copy makes both alike
   const { copyupavailable, mergedownavailable } = await ann.run('describe', 'stream-status', dev);
   assert.deepEqual([copyupavailable, mergedownavailable], [false, false]);
 });
+
+test('no side is taken for any file as long as one of them is blocked', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await work(ann, { a: 'mine', b: null });
+  ann.write({ 'b/in': 'mine too' });
+  await work(bob, { a: 'theirs', b: 'theirs' });
+  await bob.run('submit', 'cl', '--description', 'First');
+  assert.match(await ann.failure('submit', 'cl', '--description', 'Second'), /^submit\/3/);
+  assert.match(await ann.failure('resolve', 'xq', 'a', 'b', '--theirs'), /"b\/in" is in the way of "b"/);
+  assert.deepEqual(ann.files(), { a: 'mine', 'b/in': 'mine too' });
+});

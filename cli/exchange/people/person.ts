@@ -234,10 +234,15 @@ export class Person {
     }
   }
 
-  /** Settles what waits in open files. */
+  /** Settles what waits in open files: as in the window, all with the same side at once. */
   async resolve(choose: Choose): Promise<void> {
-    for (const { clientfile } of (await this.run('list', 'conflicts', 'xq')).conflictsList)
-      await this.run('resolve', 'xq', clientfile, choose(clientfile.slice(this.root.length + 1)));
+    const { conflictsList } = await this.run('list', 'conflicts', 'xq');
+    const chosen = Object.groupBy(
+      conflictsList.map(({ clientfile }: any): string => clientfile),
+      (path: string) => choose(path.slice(this.root.length + 1)),
+    );
+    for (const side of ['--mine', '--theirs'] as const)
+      if (chosen[side]) await this.run('resolve', 'xq', side, '--', ...chosen[side]);
   }
 
   /** Returns the number that the changelist was submitted under; none when the other side was chosen for all of it. */
