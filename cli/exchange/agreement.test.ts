@@ -251,14 +251,14 @@ test('a workspace in a folder of a client workspace leaves all files outside it 
     assert.match(
       await art.failure(...args),
       /lies outside the workspace in .*art\. Do this in .*bob instead/,
-      `${args}`,
+      args.join(' '),
     );
   await bob.run('checkout', 'textures/x', 'art/readme');
   for (const args of [
     ['submit', 'cl', '--description', 'x'],
     ['revert', '../textures/x'],
   ])
-    assert.match(await art.failure(...args), /"textures\/x" lies outside/, `${args}`);
+    assert.match(await art.failure(...args), /"textures\/x" lies outside/, args.join(' '));
   assert.deepEqual(files(), before);
   for (const what of ['files', 'included']) await art.run('reconcile', what);
 
@@ -318,7 +318,7 @@ test('whoever looks for changes waits for a sync that is running', async () => {
   const { folder } = within(team, ann, ({ store }) => store);
   await withLock(folder, async () => {
     for (const what of [['files'], ['files', 'a'], ['included'], ['version', 'HEAD']])
-      assert.match(await ann.failure('reconcile', ...what), /waits for itself/, `${what}`);
+      assert.match(await ann.failure('reconcile', ...what), /waits for itself/, what.join(' '));
   });
 });
 
