@@ -71,7 +71,6 @@ export class CloseExperimentFlow {
         title: `Applying "${label}" to Main…`,
         tryOut: () => experiments.tryExperimentMerge(workdir, name, saves),
         act: () => experiments.applyExperimentMerge(workdir, name),
-        hasWaited: resolutions.size > 0,
       });
     });
     return merged ? undefined : 'failed';

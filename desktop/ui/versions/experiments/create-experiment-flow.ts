@@ -10,7 +10,7 @@ import {
   openExperimentDialog,
 } from './experiment-dialog.component.ts';
 import { ExperimentSteps } from './experiment-steps.ts';
-import { ExperimentSwitching } from './experiment-switching.ts';
+import { ExperimentSwitching, NewerChanges } from './experiment-switching.ts';
 import { ExperimentsService } from './experiments.service.ts';
 
 type Details = Partial<ExperimentDialogResult>;
@@ -56,7 +56,6 @@ export class CreateExperimentFlow {
         goTo: parent,
         tryOut: () => this.experimentsService.tryCreateExperiment(workdir, answers.name),
         act: () => this.create(workdir, answers),
-        hasWaited: true,
       }),
     );
     if (!created) return false;
@@ -85,7 +84,7 @@ export class CreateExperimentFlow {
       } catch (error) {
         errorMessage = errorToMessage(error);
         previous = answers;
-        if (this.decisionBroker.isInteractive()) continue;
+        if (this.decisionBroker.isInteractive() && !(error instanceof NewerChanges)) continue;
         this.steps.refuse(errorMessage);
         break;
       }

@@ -82,7 +82,7 @@ export class EndExperimentFlows {
     const deed: Deed = applies
       ? this.goToMainWith(workdir, name, label)
       : { title: 'Switching to Main…', goTo: { name: undefined } };
-    if (!(await this.steps.attempt(() => this.switching.carryOut(workdir, decision, { ...deed, hasWaited: true }))))
+    if (!(await this.steps.attempt(() => this.switching.carryOut(workdir, decision, deed))))
       return this.experimentSteps.endBroken(key, workdir);
     this.steps.inform(applies ? `Applied "${label}" to Main and switched.` : 'Switched to Main.');
     this.experimentSteps.end(key, 'finished');

@@ -181,16 +181,26 @@ it('drops nothing that was saved while the dialog was open', async () => {
   workspace.write({ 'hull.png': 'painted meanwhile' });
   await fill('id-orvik-experiments-clickable-dialog-name', 'Rain');
   await click('id-orvik-experiments-clickable-dialog-confirm');
-  await vi.waitFor(
-    () => expect(textOf('id-orvik-experiments-comparable-dialog-error')).toContain('"hull.png" has changed since'),
-    30_000,
-  );
-  await click('id-orvik-experiments-clickable-dialog-cancel');
   expect([(await created).outcome, workspace.read(), active().getName()]).toEqual([
     'stoppedEarly',
     { 'hull.png': 'painted meanwhile' },
     'Main',
   ]);
+  expect(saidLast()).toContain('"hull.png" has changed since');
+});
+
+it.each([
+  ['experiment.apply', { 'experiment.apply-to-root.confirm': 'discardAndApply' }],
+  ['experiment.close', DISCARD],
+])('drops nothing that was saved while %s found out whether it can be done', async (command, answers) => {
+  await begin('Fog', { 'hull.png': 'fog' });
+  workspace.write({ 'hull.png': 'spoilt' });
+  vi.spyOn(experiments, 'tryExperimentMerge').mockImplementationOnce(async () =>
+    workspace.write({ 'hull.png': 'painted meanwhile' }),
+  );
+  expect((await run(command, { name: 'Fog' }, answers)).outcome).toBe('stoppedEarly');
+  expect([workspace.read(), active().getName()]).toEqual([{ 'hull.png': 'painted meanwhile' }, 'Fog']);
+  expect(saidLast()).toContain('"hull.png" has changed since');
 });
 
 it('begins below any experiment, changes what is said of one, and deletes it', async () => {

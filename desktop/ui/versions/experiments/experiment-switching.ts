@@ -39,9 +39,10 @@ export interface Deed<T = unknown> {
   /** Fails when the deed can't be done, and changes nothing. `saves` says that the unsaved changes will be in a version. */
   tryOut?(saves: boolean): Promise<unknown>;
   act?(): Promise<T>;
-  /** Something else was asked after the question about the changes, so that there was time to make others. */
-  hasWaited?: boolean;
 }
+
+/** Whoever gave up changes didn't know of these. The same decision can't be carried out any more. */
+export class NewerChanges extends Error {}
 
 interface Question {
   /** Said when the changes could not be saved. */
@@ -105,7 +106,7 @@ export class ExperimentSwitching {
     if (changes.fate === 'save') await this.saveBeforeSwitch(workdir, changes.refusal);
     return overlay.cover(title, async () => {
       const discards = changes.fate === 'discard';
-      if (discards && deed.hasWaited) await this.checkNothingNewer(workdir, changes.decidedAt);
+      if (discards) await this.checkNothingNewer(workdir, changes.decidedAt);
       // Whatever comes of it, nobody has given up what changes from now on.
       changes.fate = 'none';
       if (goTo) await this.switchExperiment(workdir, goTo.name, discards ? 'hard' : undefined);
@@ -154,14 +155,16 @@ export class ExperimentSwitching {
     await this.switchExperiment(workdir, name, 'hard');
   }
 
-  /** Stops when a file has changed since its unsaved changes were given up, as can happen while another question waits. */
+  /** Stops when a file has changed since its unsaved changes were given up: other questions and a trial came in between. */
   private async checkNothingNewer(workdir: string, since: number): Promise<void> {
     const items = (await this.ovkWorkspaceService.oneOffStatus(workdir, false, '')).getStatusesMap().values();
     const paths = [...items].filter(isRealChange).map((item) => item.getPath());
     const files = await lstatMany(paths.map((path) => joinPath(workdir, path)));
     const newer = paths.find((_, index) => (files[index]?.ctimeMs ?? 0) > since);
     if (newer === undefined) return;
-    throw new Error(`"${newer}" has changed since you chose to discard. Nothing was discarded, please try again.`);
+    throw new NewerChanges(
+      `"${newer}" has changed since you chose to discard. Nothing was discarded, please try again.`,
+    );
   }
 
   private async rescanAfterSwitch(workdir: string): Promise<void> {

@@ -39,6 +39,6 @@ export class ExperimentsUIFlowService implements CommandContributor {
     const refusal = 'Unable to proceed until current changes are saved or reverted.';
     const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
     if ('stops' in decision) return undefined;
-    return (deed) => this.switching.carryOut(workdir, decision, { ...deed, hasWaited: true });
+    return (deed) => this.switching.carryOut(workdir, decision, deed);
   }
 }
