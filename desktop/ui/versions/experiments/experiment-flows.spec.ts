@@ -195,9 +195,11 @@ it.each([
 ])('drops nothing that was saved while %s found out whether it can be done', async (command, answers) => {
   await begin('Fog', { 'hull.png': 'fog' });
   workspace.write({ 'hull.png': 'spoilt' });
-  vi.spyOn(experiments, 'tryExperimentMerge').mockImplementationOnce(async () =>
-    workspace.write({ 'hull.png': 'painted meanwhile' }),
-  );
+  vi.spyOn(experiments, 'tryExperimentMerge').mockImplementationOnce(async () => {
+    // The times of files lag behind the clock by a tick of the system.
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    workspace.write({ 'hull.png': 'painted meanwhile' });
+  });
   expect((await run(command, { name: 'Fog' }, answers)).outcome).toBe('stoppedEarly');
   expect([workspace.read(), active().getName()]).toEqual([{ 'hull.png': 'painted meanwhile' }, 'Fog']);
   expect(saidLast()).toContain('"hull.png" has changed since');
