@@ -27,7 +27,7 @@ const wheelStep = 0.05;
       tablerPinned,
     }),
   ],
-  host: { '(window:resize)': 'refresh()', '(window:focus)': 'refresh()' },
+  host: { '(window:focus)': 'refresh()' },
   template: `<div class="window-row" role="toolbar" aria-label="Window" orvikDragWindow orvikOneStop>
     <button
       iconButton="Show/Hide Sensitive Data"
