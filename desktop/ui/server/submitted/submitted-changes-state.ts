@@ -63,6 +63,8 @@ export class SubmittedChangesState {
   private readonly pageCount = signal(_LOAD_INCREMENT);
   readonly isLoadingMore = signal(false);
   private ownRefreshes = 0;
+  /** By workspace, the newest changelist of its server for which the list was read. */
+  private readonly newestSeen = new Map<string, number>();
   readonly hasMoreClsToLoad = computed(() => {
     const count = this.changelists().length;
     return !count || (this.pageCount() < _MAX_CLS_TO_LOAD && count === this.pageCount());
@@ -101,13 +103,16 @@ export class SubmittedChangesState {
     this.xqSyncService.onSyncSuccess$.pipe(here(), takeUntilDestroyed()).subscribe(() => void this.refreshList());
     this.xqSyncService.onLoadSyncPreview$
       .pipe(here(), takeUntilDestroyed())
-      .subscribe((value) => this.noticeNewer(value.getContents().getSync().getChange()));
+      .subscribe((value) => void this.noticeNewer(value.getCwd(), Number(value.getContents().getSync().getChange())));
   }
 
-  /** Somebody may have submitted since the list was read. */
-  private noticeNewer(change: string): void {
+  /** Somebody may have submitted since the list was read, if perhaps to another stream, which it leaves out. */
+  private async noticeNewer(workdir: string, change: number): Promise<void> {
     const [newest] = this.changelists();
-    if (this.reply() && Number(change) > Number(newest?.getChange() ?? 0)) void this.refreshList();
+    const known = Math.max(Number(newest?.getChange() ?? 0), this.newestSeen.get(workdir) ?? 0);
+    if (!this.reply() || change <= known) return;
+    this.newestSeen.set(workdir, change);
+    if (!(await this.refreshList())) this.newestSeen.delete(workdir);
   }
 
   private onNavigateDir(nav: DiskNavigation): void {
@@ -152,10 +157,11 @@ export class SubmittedChangesState {
   }
 
   /** The command tells its own failures; the list stays then. */
-  private async refreshList(): Promise<void> {
+  private async refreshList(): Promise<boolean> {
     this.ownRefreshes++;
-    await this.commands.run(CommandId.ChangelistRefreshSubmitted, { max: this.pageCount() });
+    const wentWell = await this.commands.run(CommandId.ChangelistRefreshSubmitted, { max: this.pageCount() });
     this.ownRefreshes--;
+    return wentWell;
   }
 
   async loadMoreCls(): Promise<void> {

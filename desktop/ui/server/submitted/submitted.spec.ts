@@ -8,8 +8,8 @@ import {
   WorkdirValue,
   WorkspaceCommands,
 } from '../../core/index.ts';
-import { ProtoCmdListChangelistsSubmitted, ProtoXQChangesResponse } from '../../schema/index.ts';
-import { ChangelistsService, ExchangesService } from '../../server-data/index.ts';
+import { ProtoCmdListChangelistsSubmitted, ProtoCmdSync, ProtoXQChangesResponse } from '../../schema/index.ts';
+import { ChangelistsService, ExchangesService, SyncPreview, XQSyncService } from '../../server-data/index.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { mount } from '../../testing/mount.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
@@ -137,4 +137,15 @@ it('loads more changelists page by page, and keeps them when others look for new
   await state.loadMoreCls();
   expect(shown()).toEqual([300, false]);
   expect(asked).toEqual([128, 256, 256, 384]);
+
+  // Somebody submits to another stream, and then the window looks for news again and again.
+  asked.length = 0;
+  const previews = TestBed.inject(XQSyncService).onLoadSyncPreview$ as Subject<WorkdirValue<SyncPreview>>;
+  for (const change of ['300', '301', '301', '301', '302', '302']) {
+    const sync = new ProtoCmdSync();
+    sync.setChange(change);
+    previews.next(new WorkdirValue('/ship', SyncPreview.buildCanSync(sync)));
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  expect(asked).toEqual([384, 384]);
 });
