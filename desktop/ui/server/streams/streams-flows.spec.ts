@@ -192,7 +192,7 @@ it('squashes versions only for a switch that will be made', async () => {
   const unsure = await run('stream.switch', { stream: dev, ...decided(squash) });
   expect([unsure.gate, unsure.details['streamResult'], await hashes()]).toEqual([
     'workspace.squash-version.confirm',
-    'failed',
+    'cancelled',
     before,
   ]);
   const switched = await run('stream.switch', { stream: dev, ...decided(sure) });

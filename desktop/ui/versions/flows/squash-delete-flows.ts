@@ -28,8 +28,19 @@ export class SquashDeleteFlows {
   private readonly decisionBroker = inject(DecisionBroker);
 
   async squashVersionUIFlow(workdir: string, target: string): Promise<boolean> {
-    if (target === CURRENT_CHANGES) return this.refuse(`Cannot squash to current changes for workspace at ${workdir}.`);
-    if (!(await this.decisionBroker.decide(squashGate(target)))) return this.stop(VersionResult.Cancelled);
+    const squash = await this.askToSquash(workdir, target);
+    return squash ? squash() : false;
+  }
+
+  /** Asks first, and answers with what squashes then; with nothing when it must not be. */
+  async askToSquash(workdir: string, target: string): Promise<(() => Promise<boolean>) | undefined> {
+    if (target === CURRENT_CHANGES) this.refuse(`Cannot squash to current changes for workspace at ${workdir}.`);
+    else if (await this.decisionBroker.decide(squashGate(target))) return () => this.squash(workdir, target);
+    else this.stop(VersionResult.Cancelled);
+    return undefined;
+  }
+
+  private async squash(workdir: string, target: string): Promise<boolean> {
     const title = 'Deleting other Version(s)...';
     const squash = async (): Promise<void> => {
       await this.brokenChanges.watch(workdir, () => this.ovkWorkspaceService.squashVersion(workdir, target));
