@@ -129,6 +129,7 @@ export { ProfilePathService } from './prefs/profile-path.service.ts';
 export { provideCore } from './provide-core.ts';
 export { AgentControlService } from './script/agent-control-door.ts';
 export { ScriptDoorService, scriptPathFromArgv } from './script/script-door.ts';
+export { onceQuiet } from './once-quiet.ts';
 export { shareNews } from './share-news.ts';
 export { SingleFlight } from './single-flight.ts';
 export { MOST_ENTRIES, tellingFirst } from './state/snapshot-list.ts';

@@ -11,7 +11,7 @@ import {
   cmdUpdateChangelistDescription,
   errorToMessage,
 } from '../backend/index.ts';
-import { type News, WorkdirValue } from '../core/index.ts';
+import { type News, SingleFlight, WorkdirValue } from '../core/index.ts';
 import type {
   ProtoCmdCreateChangelist,
   ProtoCmdGenericAction,
@@ -22,7 +22,6 @@ import type {
 } from '../schema/index.ts';
 import { ServerCalls } from '../connection/index.ts';
 import { entriesOf } from './entries-of.ts';
-import { PendingFetch } from './pending-fetch.ts';
 import { ServerCache } from './server-cache.ts';
 
 type Teller<T> = Subject<WorkdirValue<T>>;
@@ -68,7 +67,7 @@ export class ChangelistsService {
     (workdir) => cmdListPendingChangelists({ workdir }),
     { afterFailure: [] },
   );
-  private readonly pendingFetch = new PendingFetch((workdir) => this.pending.request(workdir));
+  private readonly pendingFetch = new SingleFlight<boolean>();
   /** By number; keeps what has left the list. */
   private readonly _pendingChangelistsMapped = new Map<string, Map<string, ProtoDetailedChange>>();
   private readonly submitted = new ServerCache(this.serverCalls, (workdir, max: number) =>
@@ -135,7 +134,8 @@ export class ChangelistsService {
 
   /** Requests made while one runs share a single run behind it; with `joinLatest` they are content with the running one. */
   requestPendingChangelists(workdir: string, joinLatest = false): Promise<boolean> {
-    return this.pendingFetch.request(workdir, joinLatest);
+    const fetch = (): Promise<boolean> => this.pending.request(workdir);
+    return joinLatest ? this.pendingFetch.run(workdir, fetch) : this.pendingFetch.runAnew(workdir, fetch);
   }
 
   requestSubmittedChangelists(workdir: string, max = SUBMITTED_LIMIT): Promise<boolean> {

@@ -94,9 +94,10 @@ export class FilesService {
     });
   }
 
+  /** Whoever asks has mostly changed something, or decides by the answer: it is never older than the question. */
   requestOpenFiles(workdir: string, pattern: string, outdatedOpenOnly = false): Promise<ProtoCmdDescribeFstat | null> {
     const key = [workdir, pattern, outdatedOpenOnly].join(':');
-    return this._pendingOpenFiles.run(key, async () => {
+    return this._pendingOpenFiles.runAnew(key, async () => {
       const answer = await this.serverCalls.ask(workdir, () => {
         const known = this.openFiles.get(workdir) ?? { byPath: new Map(), byDepotpath: new Map() };
         this.openFiles.set(workdir, known);

@@ -9,6 +9,7 @@ import {
   type DiskNavigation,
   DiskNavigationService,
   isExclusiveLockType,
+  onceQuiet,
   type WorkdirValue,
   WorkspaceCommands,
 } from '../../core/index.ts';
@@ -148,6 +149,7 @@ export class ServerFileSource implements FileBrowserSource {
       onApplyExperimentMergeEnd$,
     ).pipe(
       map((value) => value.getCwd()),
+      onceQuiet(),
       filter((workdir) => this.signedIn.has(workdir)),
     );
   }

@@ -83,7 +83,7 @@ export class ExperimentToolbarComponent {
   /** A failure is told by the news: they bring the last list that is known. */
   private request(): void {
     const { isInWorkspace, workspacePath } = this.location();
-    if (isInWorkspace) this.experimentsService.requestExperiments(workspacePath).catch(() => undefined);
+    if (isInWorkspace) this.experimentsService.requestExperiments(workspacePath, true).catch(() => undefined);
   }
 
   private applyList(): void {

@@ -98,7 +98,7 @@ export class ExperimentViewState {
   private requestIfActive(): void {
     const workdir = this.workdir();
     if (workdir && this.projectViewStateService.peekWorkspaceView(workdir) === WorkspaceView.Experiments)
-      this.experimentsService.requestExperiments(workdir).catch(() => undefined);
+      this.experimentsService.requestExperiments(workdir, true).catch(() => undefined);
   }
 
   private lookAgain(): void {

@@ -94,7 +94,7 @@ export class ExperimentsService {
   constructor() {
     // A store that is read anew can stand on another experiment than before.
     this.ovkWorkspaceService.onFinishRepoLoad$.pipe(takeUntilDestroyed()).subscribe((load) => {
-      if (!load.getContents()) this.requestExperiments(load.getCwd()).catch(() => undefined);
+      if (!load.getContents()) this.requestExperiments(load.getCwd(), true).catch(() => undefined);
     });
   }
 
@@ -102,9 +102,11 @@ export class ExperimentsService {
     return this._experiments.get(workdir) ?? null;
   }
 
-  /** Reads the list anew. Fails only when the back end refuses. */
-  requestExperiments(workdir: string): Promise<void> {
-    return this._pendingRequestExperiments.run(workdir, () => this.runRequestExperiments(workdir));
+  /** Reads the list anew; with `joinLatest` a list that is being read will do. Fails only when the back end refuses. */
+  requestExperiments(workdir: string, joinLatest = false): Promise<void> {
+    const request = (): Promise<void> => this.runRequestExperiments(workdir);
+    const { _pendingRequestExperiments: pending } = this;
+    return joinLatest ? pending.run(workdir, request) : pending.runAnew(workdir, request);
   }
 
   private async runRequestExperiments(workdir: string): Promise<void> {

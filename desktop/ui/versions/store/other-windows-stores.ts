@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
-import { DiskNavigationService, shareNews } from '../../core/index.ts';
+import { Subject } from 'rxjs';
+import { DiskNavigationService, onceQuiet, shareNews } from '../../core/index.ts';
 import { OvkWorkspaceService } from './ovk-workspace.service.ts';
 
 /** Keeps the windows that show the same workspace of one mind about its versions, experiments and files. */
@@ -10,8 +11,9 @@ export class OtherWindowsStores {
 
   /** From now on for as long as the window is open. */
   listen(): void {
-    const { onChange$ } = this.ovkWorkspaceService;
-    shareNews('stores', onChange$, (workdir) => {
+    const heard = new Subject<string>();
+    shareNews('stores', this.ovkWorkspaceService.onChange$, (workdir) => heard.next(workdir));
+    heard.pipe(onceQuiet()).subscribe((workdir) => {
       // Any other one is read anew when the window goes there.
       if (workdir === this.diskNavigationService.getCurrentNavigation().workspacePath) void this.readAnew(workdir);
     });
@@ -19,6 +21,7 @@ export class OtherWindowsStores {
 
   /** The screen says what couldn't be read. */
   private async readAnew(workdir: string): Promise<void> {
-    await Promise.allSettled([this.ovkWorkspaceService.reload(workdir), this.ovkWorkspaceService.status(workdir)]);
+    const { ovkWorkspaceService: store } = this;
+    await Promise.allSettled([store.reloadForOthers(workdir), store.status(workdir)]);
   }
 }

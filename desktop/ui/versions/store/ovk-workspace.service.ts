@@ -75,9 +75,17 @@ export class OvkWorkspaceService extends StoreEvents {
 
   /** Reads the store anew. A call while one is queued or running joins it. */
   reload(workdir: string): Promise<void> {
-    return this._pendingReload.run(workdir, () =>
-      this.queueTask(workdir, () => this._loadFailures.watch(workdir, () => this.load(workdir)), { mutates: false }),
-    );
+    return this._pendingReload.run(workdir, () => this.queueLoad(workdir));
+  }
+
+  /** The same for a change of another process, which no load in this window's queue has waited for. */
+  reloadForOthers(workdir: string): Promise<void> {
+    return this._pendingReload.runAnew(workdir, () => this.queueLoad(workdir));
+  }
+
+  private queueLoad(workdir: string): Promise<void> {
+    const load = (): Promise<void> => this._loadFailures.watch(workdir, () => this.load(workdir));
+    return this.queueTask(workdir, load, { mutates: false });
   }
 
   private async load(workdir: string): Promise<void> {
@@ -184,7 +192,7 @@ export class OvkWorkspaceService extends StoreEvents {
   async restoreItem(workdir: string, target: string, itemPath: string): Promise<Map<string, VersionItemModel>> {
     const { commondir } = this.loaded(workdir);
     tell(this.onStartRestoreItem$, itemPath);
-    const restored = await cmdRestoreItem({ workdir, commondir, target, itemPath });
+    const restored = await this.tellingChange(workdir, cmdRestoreItem({ workdir, commondir, target, itemPath }));
     tell(this.onFinishRestoreItem$, new WorkdirValue(workdir, restored));
     return restored;
   }

@@ -252,6 +252,12 @@ describe('loading a store', () => {
     expect([store.loadingRepo(W), store.getCommondir(W), backEnd.asked.length]).toEqual([false, `${W}/.orvik`, 1]);
   });
 
+  it('begins anew for a change that another process made while it ran', async () => {
+    const calls = [store.reload(W), store.reloadForOthers(W), store.reloadForOthers(W), store.reload(W)];
+    await backEnd.letEnd(Promise.allSettled(calls));
+    expect(backEnd.asked).toHaveLength(2);
+  });
+
   it('draws the history once for all who ask meanwhile', async () => {
     const calls = [store.renderGraph(W, { maxWidth: 40 }), store.renderGraph(W, { maxWidth: 80 })];
     await backEnd.letEnd(...calls);
