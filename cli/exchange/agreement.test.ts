@@ -144,6 +144,30 @@ test('versions come back although the server is damaged', async () => {
   assert.equal(ann.files()['a'], '1');
 });
 
+test('a list of versions that is rebuilt after a prune still agrees with the server', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  edit(ann, 'b', 'mine');
+  await ann.save('Mine');
+  await submit(bob, 'a', '2');
+  await ann.run('sync', 'changelist', '--rebase');
+  const before = (await ann.run('list', 'versions')).versionsList;
+  await ann.run('prune', 'unreferenced');
+  writeFileSync(join(ann.root, '.orvik/state.json'), '');
+  assert.match(await ann.failure('list', 'versions'), /was damaged/);
+  assert.deepEqual((await ann.run('list', 'versions')).versionsList, before);
+  assert.equal((await ann.run('sync', 'changelist', '--preview')).totalfilecount, '0');
+  const { entriesList } = await ann.run('reconcile', 'included');
+  assert.deepEqual(
+    entriesList.map(({ filerelpath }: any) => filerelpath),
+    ['b'],
+  );
+  await submit(bob, 'a', '3');
+  await ann.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(ann.files(), { a: '3', b: 'mine' });
+});
+
 test('a sync that has waited for another one goes by what that one has left', async () => {
   using team = await Team.make({ a: '1' });
   const { ann, bob } = team;

@@ -95,9 +95,10 @@ describe('a damaged list of versions', { concurrency: 8 }, () => {
       test(`${what}, ${hasBefore ? 'with' : 'without'} the one before it`, async () => {
         using workspace = await Workspace.make();
         const made: [message: string, hash: string][] = [];
-        for (const file of ['1', '2', '3']) {
+        for (const file of ['1', 'removed', '2', '3']) {
           workspace.write({ file, [file]: file });
           made.unshift([file, await workspace.save(file)]);
+          if (file === '2') await workspace.run('remove', 'version', made.splice(1, 1)[0]![1]);
         }
         const folder = join(workspace.root, '.orvik');
         if (!hasBefore) rmSync(join(folder, 'state.before.json'));
@@ -117,6 +118,21 @@ describe('a damaged list of versions', { concurrency: 8 }, () => {
         await workspace.run('restore', 'version', made[2]![1]);
         assert.deepEqual(workspace.files(), { file: '1', '1': '1' });
       });
+
+  test('what was pruned since the one before it does no harm', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ a: '1' });
+    await workspace.save('first');
+    workspace.write({ a: '2', 'd/b': '2' });
+    await workspace.run('stage', '--', '.');
+    await workspace.run('unstage', '--', '.');
+    await workspace.run('prune', 'unreferenced');
+    truncateSync(join(workspace.root, '.orvik/state.json'));
+    // Pruning takes the lock itself.
+    assert.match(await workspace.failure('prune', 'cache'), /^xq\/0: The list of versions at .* was damaged/);
+    assert.deepEqual(await workspace.status(), { a: 256, 'd/b': 8 });
+    await workspace.save('second');
+  });
 
   test('a damaged lock holds nobody up', async () => {
     using workspace = await Workspace.make();

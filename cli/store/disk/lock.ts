@@ -32,34 +32,44 @@ export const isHeldHere = (folder: string): boolean => held.has(folder);
  */
 export async function withLock<T>(folder: string, work: () => T | Promise<T>): Promise<T> {
   const lock = takeLock(folder);
-  held.add(folder);
   for (const signal of requests) process.on(signal, goOn);
   try {
     if (isUnfinished(folder)) await (await import('../working/change-files.ts')).finishUndertaking(folder);
     const result = await work();
     // The first COMMIT writes the database's first page, so that later locks work on a full disk too.
-    lock.exec('COMMIT');
+    lock.commit();
     return result;
   } finally {
     for (const signal of requests) process.off(signal, goOn);
-    held.delete(folder);
     lock.close();
   }
 }
 
-/** Takes the lock until the returned database is closed. */
-export function takeLock(folder: string): DatabaseSync {
+interface Lock {
+  commit(): void;
+  close(): void;
+}
+
+/** Takes the lock until it is closed. */
+export function takeLock(folder: string): Lock {
   if (isHeldHere(folder)) throw new Error(`This run waits for itself at ${folder}.`);
   const path = join(folder, 'lock');
   // Not imported above: it loads slowly, and most runs only read.
   const { DatabaseSync } = process.getBuiltinModule('node:sqlite');
-  let lock: DatabaseSync | undefined;
+  let database: DatabaseSync | undefined;
   try {
-    lock = new DatabaseSync(path, { timeout: patience });
+    const lock = (database = new DatabaseSync(path, { timeout: patience }));
     lock.exec('BEGIN EXCLUSIVE');
-    return lock;
+    held.add(folder);
+    return {
+      commit: () => lock.exec('COMMIT'),
+      close() {
+        held.delete(folder);
+        lock.close();
+      },
+    };
   } catch (error) {
-    lock?.close();
+    database?.close();
     if (isDamaged(path)) {
       // The database is empty, so nothing is lost. Truncate instead of deleting, since another process may have it
       // open.

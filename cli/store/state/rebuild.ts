@@ -5,6 +5,7 @@ import { readStored } from '../disk/digest.ts';
 import { replaceFile } from '../disk/files.ts';
 import { isHeldHere, takeLock } from '../disk/lock.ts';
 import { isHash, objectPath } from '../contents/objects.ts';
+import { groundOf, inOrder } from './ground.ts';
 import { newState, parseState, stateBefore, statePath, stateParts, type State, type Store } from './state.ts';
 import type { Version } from './version-list.ts';
 
@@ -47,24 +48,57 @@ function stateToBuildOn(store: Store): State {
   return { ...newState(basename(store.root)), tracked: [['', true]] };
 }
 
-/** Adds versions that the state lacks. If the parent was the head of a reference, the reference moves on to it. */
+/**
+ * Adds versions that the state lacks. If the parent was the head of a reference, the reference moves on to it. What else
+ * the state names may have been pruned since.
+ */
 function withFoundVersions(store: Store, state: State): State {
-  const hasFiles = ({ tree }: Version): boolean => !tree || existsSync(objectPath(store.folder, tree));
-  for (const version of state.versions) if (!hasFiles(version)) state.versions.delete(version.hash);
-  const found = readdirSync(join(store.folder, 'versions'))
-    .filter((hash) => isHash(hash) && !state.versions.has(hash))
-    .flatMap((hash) => readVersion(store, hash) ?? [])
-    .filter(hasFiles);
-  for (const version of found.sort((a, b) => a.date - b.date)) {
-    const { hash, parent } = version;
-    state.versions.put(version);
+  const isKept = (tree: string): boolean => !tree || (isHash(tree) && existsSync(objectPath(store.folder, tree)));
+  for (const { hash, parent } of addFromFiles(store, state, isKept)) {
     const reference = state.references.find((each) => each.hash === parent);
     const name = reference?.name ?? (state.references.length ? `found-${hash.slice(0, 8)}` : 'main');
     if (reference) reference.hash = hash;
     else state.references.push({ name, hash, experiment: state.active });
     if (state.head.hash === parent && state.head.target === name) state.head = { hash, target: name };
   }
+  if (state.stage !== null && !isKept(state.stage)) state.stage = null;
+  // Without a record of what the server gave, the files count as based on what their version was.
+  if (state.given === undefined ? [...state.versions].some(groundOf) : !isKept(state.given))
+    state.given = groundOf(state.versions.get(state.head.hash));
+  // The files of versions may come from an older program.
+  delete state.namesGrounds;
   return state;
+}
+
+/**
+ * Takes versions from their own files if the state lacks them, or names trees that were pruned since: a sync may have
+ * changed them. Returns those that it lacked, oldest first.
+ */
+function addFromFiles(store: Store, state: State, isKept: (tree: string) => boolean): Version[] {
+  const withoutGone = (version: Version | undefined): Version | undefined => {
+    if (!version || !isKept(version.tree)) return undefined;
+    const taken = Object.entries(version.taken ?? {}).filter(([, tree]) => isKept(tree));
+    return { ...version, taken: Object.fromEntries(taken) };
+  };
+  const added: Version[] = [];
+  for (const version of state.versions) {
+    const { hash, tree, taken = {} } = version;
+    if ([tree, ...Object.values(taken)].every(isKept)) continue;
+    const rest = withoutGone(readVersion(store, hash)) ?? withoutGone(version);
+    if (rest) added.push(rest);
+    else state.versions.delete(hash);
+  }
+  const found = readdirSync(join(store.folder, 'versions'))
+    .filter((hash) => isHash(hash) && !state.versions.has(hash))
+    .flatMap((hash) => withoutGone(readVersion(store, hash)) ?? []);
+  added.push(...found);
+  for (const version of added) state.versions.put(version);
+  const all = inOrder(state);
+  // If the parent was removed since the file was written, the version goes on from the newest one before it.
+  for (const version of added)
+    if (version.parent && !state.versions.has(version.parent))
+      version.parent = all.findLast(({ date }) => date < version.date)?.hash ?? '';
+  return found.sort((one, other) => one.date - other.date);
 }
 
 function readVersion(store: Store, hash: string): Version | undefined {
