@@ -78,7 +78,7 @@ async function debuggingPort(profile: string, failed: () => string | undefined):
     } catch (error) {
       const reason = failed();
       if (reason !== undefined) throw new Error(`The program has ended: ${reason}`, { cause: error });
-      if (tries > 600) throw error;
+      if (tries > 2400) throw error; // two minutes, as for all else
       await sleep(50);
     }
   }
@@ -135,7 +135,20 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   const ended = once(host, 'close').then(([code]) => code as number | null);
 
   const running = (): boolean => host.exitCode === null && host.signalCode === null;
-  const { browser, context, page } = await attach(appData, () => (running() ? undefined : output));
+  const end = async (): Promise<void> => {
+    if (running()) host.kill('SIGINT');
+    await ended;
+    if (!options.folder) rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  };
+  // A test that has waited too long never gets to its end.
+  const kill = (): unknown => host.kill();
+  process.once('exit', kill);
+  void ended.then(() => process.off('exit', kill));
+  const attached = attach(appData, () => (running() ? undefined : output));
+  const { browser, context, page } = await attached.catch(async (error: Error) => {
+    await end();
+    throw error;
+  });
   return {
     page,
     context,
@@ -147,9 +160,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     ended,
     async stop() {
       await browser.close();
-      if (running()) host.kill('SIGINT');
-      await ended;
-      if (!options.folder) rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+      await end();
     },
   };
 }

@@ -75,7 +75,14 @@ test('whoever closes the window during a restore finds the whole version at the 
   const workspace = makeWorkspace({});
   const { workdir, folder } = workspace;
   const paths = Array.from({ length: 4000 }, (_, i) => join(workdir, `${i % 40}/${i}`));
-  const contents = () => new Set(paths.map((path) => readFileSync(path, 'utf8')));
+  const read = (path: string) => {
+    try {
+      return readFileSync(path, 'utf8');
+    } catch {
+      return 'missing'; // without swap.c for a moment, while it is replaced
+    }
+  };
+  const contents = () => new Set(paths.map(read));
   for (let i = 0; i < 40; i++) mkdirSync(join(workdir, `${i}`));
   // The window would make one, and that would be a change.
   writeFileSync(join(workdir, '.xqignore'), '.orvik/\n');

@@ -7,8 +7,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { becomeOnlyInstance, type Launch } from './single-instance.ts';
-import { until, untilGone } from './testing/processes.ts';
+import { untilGone } from './testing/processes.ts';
 import { startTestShell } from './testing/shell.ts';
+import { until } from './testing/until.ts';
 
 test('a killed browser is reported, and so is one that can not start', async () => {
   const killed = startTestShell();
@@ -76,13 +77,13 @@ test('temporary files go with their window, and those of a killed program with i
     string[],
   ];
   await windows[0].close();
-  await until(() => !first.some((path) => existsSync(path)), 'The files of the closed window are still there.');
+  await until(() => first.filter((path) => existsSync(path)), []);
   assert.deepEqual([...second, ...left].map(existsSync), [true, true, true, true]);
 
   const next = startTestShell({ profile: join(folder!, 'profile') });
   t.after(() => rmSync(folder!, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
   await once(next.shell.open(), 'loaded');
-  await until(() => !left.some((path) => existsSync(path)), 'The files of the killed program are still there.');
+  await until(() => left.filter((path) => existsSync(path)), []);
   assert.deepEqual(second.map(existsSync), [true, true]);
   await Promise.all([next.stop(), other.stop()]);
   assert.deepEqual(second.map(existsSync), [false, false]);

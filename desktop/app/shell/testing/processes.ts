@@ -1,11 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-
-export async function until(isSo: () => boolean, complaint: string): Promise<void> {
-  for (let tries = 0; !isSo(); tries++) {
-    if (tries === 200) throw new Error(complaint);
-    await sleep(50);
-  }
-}
+import { until } from './until.ts';
 
 function isGone(pid: number): boolean {
   try {
@@ -17,4 +10,4 @@ function isGone(pid: number): boolean {
 }
 
 /** Resolves when no process has this id any more. */
-export const untilGone = (pid: number): Promise<void> => until(() => isGone(pid), `Process ${pid} still runs.`);
+export const untilGone = (pid: number): Promise<void> => until(() => isGone(pid), true, `Process ${pid} still runs.`);
