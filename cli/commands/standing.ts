@@ -1,6 +1,7 @@
 import { findUpwards } from '../files.ts';
 import { absolute } from '../paths.ts';
 import { configName, type Given } from '../settings.ts';
+import type { State, Store } from '../store/state/state.ts';
 
 /**
  * Makes the versions of a folder and its server agree about its files. Without a server, none of that code is loaded.
@@ -9,6 +10,15 @@ export async function meetServer(input: Given): Promise<void> {
   if (findUpwards(absolute(input.workdir), configName(input)))
     await (await import('../exchange/standing.ts')).meetServer(input);
 }
+
+/** For commands that only look: does the same before the first contact and after a sync that was killed. */
+export const meetIfNeeded =
+  (input: Given) =>
+  async (store: Store, { given }: State): Promise<boolean> => {
+    const isNeeded = given === undefined || (await import('../exchange/begun.ts')).isBegun(store);
+    if (isNeeded) await meetServer(input);
+    return isNeeded;
+  };
 
 /**
  * Wraps a command that replaces files by those of a version: the server has to know what lies there, before and after.

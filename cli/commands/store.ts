@@ -1,5 +1,5 @@
 import { command } from '../grammar.ts';
-import { meetServer, placing } from './standing.ts';
+import { meetIfNeeded, meetServer, placing } from './standing.ts';
 
 const stageOptions = {
   'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
@@ -86,7 +86,7 @@ export const storeCommands = [
       'ignored-only': { help: 'List the ignored files directly in PATH.' },
       'base-target': { value: 'VERSION', help: 'Compare with this version instead of the current one.' },
     },
-    run: async (input) => (await import('../store/status.ts')).status(input, () => meetServer(input)),
+    run: async (input) => (await import('../store/status.ts')).status(input, meetIfNeeded(input)),
     say: async (reply) => (await import('../store/terminal.ts')).sayStatus(reply),
   }),
   command({

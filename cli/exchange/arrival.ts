@@ -112,6 +112,7 @@ function found(
 
 /** The newest changelist up to this one that has files in the client workspace; 0 for none. */
 function newestHere({ server, view }: Work, change: number): number {
+  if (!change) return 0;
   const [newest] = submittedChangelists(server, view.rangesBelow(''), { from: change, limit: 1 });
   return newest?.number ?? 0;
 }

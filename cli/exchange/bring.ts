@@ -1,19 +1,22 @@
 import { withLock } from '../database.ts';
+import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { readIgnoreFile, Rules } from '../store/working/rules.ts';
+import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
-import { markMoment } from '../store/working/working-copy.ts';
+import { checkLeft, markMoment } from '../store/working/working-copy.ts';
+import { forgetBegun, writeBegun, type Begun } from './begun.ts';
 import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './server-contents.ts';
 import { finishClosing } from './closing.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { takeIn, type Arriving } from './arrival.ts';
 import { progressOf } from './progress.ts';
 import { sortSteps } from './sorting.ts';
-import { inLine, noteArrived, settleStand } from './standing.ts';
+import { comeInLine, inLine, noteArrived, noteSynced, settleStand } from './standing.ts';
 import { type Work } from './work.ts';
 
 export interface How extends Pick<Arriving, 'versions'> {
@@ -30,7 +33,7 @@ export interface Brought {
 
 /** Syncs files, and the versions with them. */
 export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
-  const { store, client, server, scope } = work;
+  const { store, client, scope } = work;
   const isWhole = how.versions !== 'same';
   const scoped: Wanted = isWhole && scope ? { ...wanted, places: [scope] } : wanted;
   return inLine(work, async (state) => {
@@ -40,7 +43,6 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
     if (!wanted.force) checkWay(work, plan, isWhole);
     const sorted = sortSteps(work, state, plan, wanted.force ?? false);
-    const notes = readNotes(store);
     if (plan.steps.length || isWhole) {
       const editFor = ({ local, to }: SyncStep): Edit => [work.inStore(local), to && itemOf(to)];
       const coming = plan.steps.map(editFor);
@@ -50,17 +52,27 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       // Other threads write to temporary places meanwhile. Nothing is moved into the workspace before the notes are
       // saved.
       await using first = begin(batches[0] ?? []);
-      // If this run is killed, the next one learns from these notes which files came from the server and aren't
-      // changes.
-      writeNotes(store, { ...notes, begun: coming.map(([path]) => path) });
-      noteArrived(work, []);
+      beginNoting(work, wanted.rev ? 0 : plan.change);
+      // If this run is killed, the next one learns from this which files came from the server and aren't changes.
+      const begun: Begun = {
+        since,
+        stream: client.stream,
+        files: targetsOf(work, [...sorted.changed, ...sorted.same]),
+      };
+      writeBegun(store, begun);
       const place = async (): Promise<void> => {
         let done = 0;
         for (const batch of batches) {
           await using files = done ? begin(batch) : first;
           const [from, part] = [done, batch.length].map((count) => count / sorted.changed.length);
-          await files.finish(progressOf(work, how.report, from, part));
-          noteSteps(work, batch);
+          const left = await files.finish(progressOf(work, how.report, from, part));
+          const staying = new Set([...left.lost, ...left.changed]);
+          noteSteps(
+            work,
+            batch.filter(({ local }) => !staying.has(work.inStore(local))),
+          );
+          if (staying.size) writeBegun(store, { ...begun, files: begun.files.filter(([path]) => !staying.has(path)) });
+          checkLeft(left, {});
           done += batch.length;
         }
       };
@@ -69,10 +81,17 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       const kept = new Map(sorted.kept.map(({ local }) => [work.inStore(local), contentOnDisk(work, local)]));
       const settle = takeIn(work, state, { ...how, change: plan.change, coming, kept, isTracked });
       // Saving the versions mostly waits for fsync: place the files meanwhile.
-      await together([supply(work, coming.filter(isTracked)), settle(), place()]);
+      try {
+        await together([supply(work, coming.filter(isTracked)), settle(), place()]);
+      } catch (error) {
+        // Some files have come all the same. If the versions can't follow now, the next run lets them.
+        await comeInLine(work, readState(store)).catch(() => {});
+        throw error;
+      }
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
       settleStand(work, state);
+      forgetBegun(store);
       removeVersionFiles(
         store,
         versions.filter((hash) => !state.versions.has(hash)),
@@ -80,20 +99,37 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     }
     // Only now: a sync that fails before must leave open files open.
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
-    withLock(server.db, () => {
-      // After clashes the next sync has to look at all files again, not only at newer ones.
-      const complete = plan.clashes.size ? 0 : plan.change;
-      const update = server.db.prepare('UPDATE client SET latest = ?, complete = ? WHERE name = ?');
-      // A version store in a subfolder of the client workspace has synced only that part.
-      if (isWhole) update.run(plan.change, scope ? client.complete : complete, client.name);
-      else if (wanted.rev) update.run(client.latest, 0, client.name);
-    });
-    writeNotes(store, { ...notes, begun: [], conflicts: [] });
+    if (isWhole) noteComplete(work, plan);
+    const notes = readNotes(store);
+    if (notes.conflicts) writeNotes(store, { ...notes, conflicts: [] });
     return { hash: state.head.hash, clashes: [...plan.clashes.keys()].sort() };
   });
 }
 
 const planLater = async (work: Work, wanted: Wanted): Promise<SyncPlan> => planSync(work, wanted);
+
+/**
+ * Before any file changes: the server's list may now be newer than the versions, and until the end the client workspace
+ * has everything only up to the older one of both changelists.
+ */
+function beginNoting(work: Work, change: number): void {
+  const { server, client } = work;
+  withLock(server.db, () => {
+    const lower = server.db.prepare('UPDATE client SET complete = min(complete, ?) WHERE name = ? AND stream = ?');
+    if (!lower.run(change, client.name, client.stream).changes)
+      throw new Failure('refused', 'This workspace has been switched to another stream meanwhile. Sync it again.');
+    noteArrived(work, []);
+  });
+}
+
+/** Records where the client workspace is now, unless it has been switched to another stream meanwhile. */
+function noteComplete({ server, client, scope }: Work, { change, clashes }: SyncPlan): void {
+  // After clashes the next sync has to look at all files again, not only at newer ones. A version store in a subfolder
+  // of the client workspace has synced only that part.
+  const complete = scope ? null : clashes.size ? 0 : change;
+  const update = 'UPDATE client SET latest = ?, complete = coalesce(?, complete) WHERE name = ? AND stream = ?';
+  withLock(server.db, () => server.db.prepare(update).run(change, complete, client.name, client.stream));
+}
 
 /** `Promise.all` that waits for the others when one fails. */
 async function together(work: readonly Promise<void>[]): Promise<void> {
@@ -129,6 +165,9 @@ function batchesOf(steps: readonly SyncStep[]): SyncStep[][] {
   return batches;
 }
 
+const targetsOf = (work: Work, steps: readonly SyncStep[]): Begun['files'] =>
+  steps.map(({ local, to }) => [work.inStore(local), to?.rev ?? 0]);
+
 /** Tells the server what the workspace has now. */
 function noteSteps(work: Work, steps: readonly SyncStep[]): void {
   const files = steps.map(({ local, to }) => ({
@@ -136,5 +175,5 @@ function noteSteps(work: Work, steps: readonly SyncStep[]): void {
     path: to?.path ?? work.view.toDepot(local) ?? '',
     rev: to?.rev ?? 0,
   }));
-  noteArrived(work, files);
+  noteSynced(work, files);
 }

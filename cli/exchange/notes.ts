@@ -30,18 +30,18 @@ export interface Sent {
 
 /** What the back end remembers from one command to the next, beside the versions. */
 export interface Notes {
-  /** The files that a running sync changes, by their paths in the store. Still there after a sync that was killed. */
-  begun?: string[];
   conflicts?: ConflictSet[];
   /** New files that the last revert closed and left on disk, with their hashes. An unshelve may overwrite them. */
   givenUp?: Record<string, string>;
   /** The files of experiments that were sent to changelists, by the numbers of these. */
   sent?: Record<string, Sent>;
+  /** Written by older programs: the paths of a sync that was killed. begun.ts has them now. */
+  begun?: string[];
   /** Written by older programs: the revisions that older versions were based on, by path and hash. */
   origins?: Record<string, Record<string, number>>;
 }
 
-const notesPath = ({ folder }: Store): string => join(folder, 'exchange.json');
+export const notesPath = ({ folder }: Pick<Store, 'folder'>): string => join(folder, 'exchange.json');
 
 /** Reads the notes. Damaged ones are renamed and reported as a failure; the next command starts without them. */
 export function readNotes(store: Store): Notes {

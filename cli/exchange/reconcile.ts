@@ -10,7 +10,6 @@ import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { allowWriting, fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
-import { isExecutable } from '../server/file-type.ts';
 import { findHad, hadBelow, type Had } from '../server/have.ts';
 import { findOpen, openFiles, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
@@ -25,7 +24,7 @@ import { readState, type State } from '../store/state/state.ts';
 import { Bit } from '../store/scan/status-bits.ts';
 import { findVersion } from '../store/state/timeline.ts';
 import { differences, TreeReader } from '../store/contents/tree.ts';
-import { contentAt } from './server-contents.ts';
+import { contentAt, runsOtherwise } from './server-contents.ts';
 import { finishClosing } from './closing.ts';
 import { ReadContents } from './read-contents.ts';
 import { inLine } from './standing.ts';
@@ -243,7 +242,3 @@ const hasUsableName = (local: string): boolean =>
 /** Whether the content is a newer revision: a sync that was killed may have left such files without recording them. */
 const isNewer = ({ server }: Work, { path, rev }: Had, file: FileOnDisk): boolean =>
   revisionsAt(server, [path]).some((each) => each.rev > rev && holds(file, each));
-
-/** Whether the executable bit has changed. Windows has none. */
-const runsOtherwise = (stats: Stats, { type }: Had): boolean =>
-  process.platform !== 'win32' && stats.isFile() && Boolean(stats.mode & 0o100) !== isExecutable(type);

@@ -1,4 +1,4 @@
-import { lstatSync, readlinkSync } from 'node:fs';
+import { lstatSync, readlinkSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
 import { fileOnDisk } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
@@ -11,7 +11,7 @@ import { fillNewFolders } from '../store/working/new-folders.ts';
 import { isStorable } from '../store/working/rules.ts';
 import { supplyStore } from '../store/contents/supply.ts';
 import type { Edit, Item } from '../store/contents/tree.ts';
-import { carryOut, checkLeft, checkNesting, type Plan } from '../store/working/working-copy.ts';
+import { carryOut, checkLeft, checkNesting, type Left, type Plan } from '../store/working/working-copy.ts';
 import type { Work } from './work.ts';
 
 type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
@@ -31,7 +31,8 @@ type How = Pick<Plan, 'access' | 'since' | 'goesOn'>;
  * Files on their way into the workspace: new folders are filled in a temporary place, all else is written by `finish`.
  */
 export interface Bringing extends AsyncDisposable {
-  finish(onFile?: OnFile): Promise<void>;
+  /** Returns the files that stayed as they were. */
+  finish(onFile?: OnFile): Promise<Left>;
 }
 
 /** Starts to write files of the server on other threads. Their contents don't get into the version store. */
@@ -47,8 +48,7 @@ export function beginBringing({ store, server }: Work, edits: readonly Edit[], h
   const { root, folder } = store;
   const newFolders = fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
   return {
-    finish: async (onFile) =>
-      checkLeft(await carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how }), how),
+    finish: (onFile) => carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how }),
     [Symbol.asyncDispose]: () => newFolders[Symbol.asyncDispose](),
   };
 }
@@ -57,7 +57,7 @@ export function beginBringing({ store, server }: Work, edits: readonly Edit[], h
 export async function bringFiles(work: Work, changes: readonly Change[], how: How): Promise<void> {
   const edits = changes.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
   await using files = beginBringing(work, edits, how);
-  await files.finish();
+  checkLeft(await files.finish(), how);
   await supply(work, edits);
 }
 
@@ -77,6 +77,17 @@ export function contentAt(path: string): string {
 /** The same for a file of the client workspace; empty where there is none. */
 export const contentOnDisk = (work: Work, local: string): string =>
   fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
+
+/** Whether the executable bit isn't that of a revision. Windows has none. */
+export const runsOtherwise = (stats: Stats, { type }: Pick<Revision, 'type'>): boolean =>
+  process.platform !== 'win32' && stats.isFile() && Boolean(stats.mode & 0o100) !== isExecutable(type);
+
+/**
+ * Whether somebody has made an executable bit of their own: it is neither as it was nor as it will be. A file that the
+ * server didn't give has whatever bit its disk gives all files.
+ */
+export const runsOnPurpose = (stats: Stats, had: Content | undefined, to: Content | undefined): boolean =>
+  had !== undefined && runsOtherwise(stats, had) && (!to || runsOtherwise(stats, to));
 
 /** What the server gave for a path, as an edit of a tree; none where the version store has no such path. */
 export function givenAt({ inStore, isInStore }: Work, local: string, content: Content | undefined): Edit[] {

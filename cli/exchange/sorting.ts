@@ -4,7 +4,7 @@ import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
 import { isFirstIgnoreFile } from '../store/working/rules.ts';
 import type { State } from '../store/state/state.ts';
 import { runsAlike } from '../store/contents/tree.ts';
-import { contentAt, itemOf } from './server-contents.ts';
+import { contentAt, itemOf, runsOnPurpose } from './server-contents.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
 import type { Work } from './work.ts';
 
@@ -38,7 +38,8 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
     if (mine === theirs && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);
-    else if (force || !mine || mine === had?.hash || mine === theirs) sorted.changed.push(step);
+    else if (force || !mine || ((mine === had?.hash || mine === theirs) && !runsOnPurpose(stats!, had, to)))
+      sorted.changed.push(step);
     else {
       const path = work.inStore(local);
       const choice = choices.get(path);

@@ -1,15 +1,17 @@
 import { withLock } from '../database.ts';
-import { findHad, hadBelow, noteHad } from '../server/have.ts';
-import { revisionsAt, type Revision } from '../server/revisions.ts';
+import { hadBelow, noteHad } from '../server/have.ts';
+import { closeFile, openFiles, putOpen, type OpenFile } from '../server/opened.ts';
+import type { Revision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { GivenUp } from '../store/working/unfinished.ts';
-import { allGiven, contentOnDisk, givenAt } from './server-contents.ts';
+import { forgetBegun, isBegun } from './begun.ts';
+import { allGiven, givenAt } from './server-contents.ts';
 import { follow, Trees } from './layers.ts';
 import { meet } from './meeting.ts';
-import { readNotes } from './notes.ts';
+import { findArrived } from './stopped.ts';
 import { tell } from './telling.ts';
 import { hasTracked, supplyTracked } from './tracked-contents.ts';
 import { aheadOf, putStand, standIn, standOf } from './stand.ts';
@@ -19,13 +21,42 @@ import { openWork, type Work } from './work.ts';
 // After a restore or a switch the store is right, and the server's list is updated. During a sync or a submit it is the
 // other way round. docs/versions-and-server.md tells the whole.
 
+/** A file as it is in the workspace now: its depot path and revision, 0 for a file that is gone. */
+export interface Arrived {
+  local: string;
+  path: string;
+  rev: number;
+}
+
 /** Records revisions that are in the workspace now, on the server. `catchUp` then tells the version store. */
-export function noteArrived(work: Work, files: Parameters<typeof noteHad>[2]): void {
+export function noteArrived(work: Work, files: readonly Arrived[]): void {
   withLock(work.server.db, () => {
     noteHad(work.server, work.client.name, files);
     putStand(work, aheadOf(standIn(work)));
   });
 }
+
+/**
+ * The same for files that a sync has changed. Somebody who opened one before this was noted works on the revision that
+ * lay there, not on the one that the server believed in.
+ */
+export function noteSynced(work: Work, files: readonly Arrived[]): void {
+  const { server, client } = work;
+  withLock(server.db, () => {
+    noteArrived(work, files);
+    const open = openFiles(server, client.name);
+    if (!open.size) return;
+    for (const { path, rev } of files) {
+      const file = open.get(path);
+      // A reconcile took the file for deleted by hand.
+      if (file?.action === 'delete' && !rev) closeFile(server, client.name, path);
+      else if (file && file.rev !== rev) putOpen(server, { ...file, rev, action: actionAt(file, rev) });
+    }
+  });
+}
+
+const actionAt = ({ action }: OpenFile, rev: number): OpenFile['action'] =>
+  action === 'edit' && !rev ? 'add' : action === 'add' && rev ? 'edit' : action;
 
 /** Tells the version store of revisions that are in the workspace now. Files without one are gone. */
 export async function catchUp(
@@ -59,6 +90,7 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
   // Out of the server's reach, the files may have changed even after a sync that was killed.
   else await tell(work, state, isAhead ? undefined : told);
   settleStand(work, state);
+  if (isBegun(store)) forgetBegun(store);
   removeVersionFiles(
     store,
     before.filter((hash) => !state.versions.has(hash)),
@@ -71,18 +103,7 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
  */
 async function finish(work: Work, state: State): Promise<void> {
   const { server, client, store, scope } = work;
-  const { begun = [] } = readNotes(store);
-  const arrived = begun.flatMap((path) => {
-    const local = work.fromStore(path);
-    const depot = work.depotOf(path);
-    if (!local || !depot) return [];
-    const had = findHad(server, client.name, local);
-    const mine = contentOnDisk(work, local);
-    if (!mine || mine === had?.hash) return [];
-    const known = revisionsAt(server, [depot]).findLast(({ hash, rev }) => hash === mine && rev > (had?.rev ?? 0));
-    return known ? [{ local, path: depot, rev: known.rev }] : [];
-  });
-  withLock(server.db, () => noteHad(server, client.name, arrived));
+  if (isBegun(store)) noteSynced(work, findArrived(work, hadBelow(server, client.name, scope)));
   const trees = new Trees(store.folder);
   const given = trees.edit('', allGiven(work, hadBelow(server, client.name, scope).values()));
   const settle = follow(store, state, trees, given);

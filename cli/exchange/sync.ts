@@ -7,6 +7,7 @@ import { changeFor } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state/state.ts';
 import { isUnfinished } from '../store/working/unfinished.ts';
+import { isBegun } from './begun.ts';
 import type { Brought } from './bring.ts';
 import { findStore, openWork, workOf } from './work.ts';
 
@@ -39,7 +40,9 @@ export async function syncTo(input: WholeInput, report: Report): Promise<Synced>
   const { force, rebase } = input;
   const change = changeFor(work, input.changelist);
   // The usual case, answered without loading the code of a sync.
-  if (!force && work.client.complete === change && !isUnfinished(work.store.folder))
+  const isNewest = change > 0 && change === changeFor(work, undefined);
+  const isStopped = isUnfinished(work.store.folder) || isBegun(work.store);
+  if (!force && isNewest && work.client.complete === change && !isStopped)
     return synced(`${change}`, { hash: readState(work.store).head.hash, clashes: [] });
   const { bring } = await import('./bring.ts');
   return synced(`${change}`, await bring(work, { change, force }, { report, versions: rebase ? 'rebase' : 'stack' }));

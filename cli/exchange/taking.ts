@@ -11,7 +11,7 @@ import type { State } from '../store/state/state.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import { checkWay, type Plan } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
-import { bringFiles, contentAt, itemOf, type Change } from './server-contents.ts';
+import { bringFiles, contentAt, itemOf, runsOnPurpose, type Change } from './server-contents.ts';
 import { catchUp, noteArrived } from './standing.ts';
 import { type Work } from './work.ts';
 
@@ -39,8 +39,10 @@ export function lookAt(work: Work, path: string, local: string): Place {
   const had = findHad(server, client.name, local);
   const newest = findRevision(server, path);
   const head = newest && !isDeleted(newest) ? newest : undefined;
-  const mine = fileOnDisk(work, local) ? contentAt(paths.absolute(local)) : '';
-  const isWork = !!open || (mine !== (had?.hash ?? '') && mine !== (head?.hash ?? ''));
+  const stats = fileOnDisk(work, local);
+  const mine = stats ? contentAt(paths.absolute(local)) : '';
+  const isChanged = mine !== (had?.hash ?? '') && mine !== (head?.hash ?? '');
+  const isWork = !!open || isChanged || (stats !== undefined && runsOnPurpose(stats, had, head));
   return { path, local, open, had, head, mine, isWork };
 }
 

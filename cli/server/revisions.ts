@@ -66,14 +66,14 @@ export function revisionsAt({ db }: Server, paths: readonly string[]): Revision[
   return query.all(JSON.stringify(paths)) as unknown as Revision[];
 }
 
-/** The newest revisions of many files, by path. */
-export function headsOf({ db }: Server, paths: readonly string[]): Map<string, Revision> {
+/** The newest revisions of many files, by path; those up to a changelist, if it is given. */
+export function headsOf({ db }: Server, paths: readonly string[], change?: number): Map<string, Revision> {
   const query = prepared(
     db,
     `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
-       WHERE path IN (SELECT value FROM json_each(?)) GROUP BY path`,
+       WHERE path IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR "change" <= ?2) GROUP BY path`,
   );
-  const rows = query.all(JSON.stringify(paths)) as unknown as Revision[];
+  const rows = query.all(JSON.stringify(paths), change ?? null) as unknown as Revision[];
   return new Map(rows.map((row) => [row.path, row]));
 }
 

@@ -4,7 +4,7 @@ import { foldedHere } from '../paths.ts';
 import { hadAt, hadBelow, type Had } from './have.ts';
 import { neighboursHere } from './neighbours.ts';
 import { openFiles, type OpenFile } from './opened.ts';
-import { allRevisions, filesAt, findRevisionAt, isDeleted, within, type Revision } from './revisions.ts';
+import { allRevisions, filesAt, findRevisionAt, headsOf, isDeleted, within, type Revision } from './revisions.ts';
 import type { Site } from './site.ts';
 import { isSafePath } from './view.ts';
 
@@ -53,10 +53,11 @@ export function changeFor(site: Site, text: string | undefined): number {
 /** Finds out what brings a client workspace to a changelist, in the order of the paths. */
 export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   const { server, client } = site;
-  const change = wanted.change ?? newest(site);
+  const last = newest(site);
+  const change = wanted.change ?? last;
   // After a complete sync, only files submitted since can differ.
-  const isNext = !wanted.places && !wanted.force && client.complete > 0 && change >= client.complete;
-  const targets = isNext ? newerFiles(site, client.complete, change) : targetFiles(site, wanted, change);
+  const isNext = !wanted.places && !wanted.force && client.complete > 0;
+  const targets = isNext ? nextFiles(site, change, last) : targetFiles(site, wanted, change);
   const had = new Map<string, Had>();
   if (isNext) {
     for (const each of hadAt(server, client.name, targets.keys())) had.set(each.local, each);
@@ -109,10 +110,24 @@ function revisionFor({ server }: Site, head: Revision, rev: string): Revision | 
   return isBeyond ? head : findRevisionAt(server, head.path, rev);
 }
 
-/** The files of a client workspace that submits have touched since a changelist. */
-export const changedSince = (site: Site, change: number): Iterable<string> =>
-  change ? newerFiles(site, change, newest(site)).keys() : [];
+/**
+ * The same, without files that are as the newest changelist has them and were so already at the one that is wanted. Some
+ * may be newer than that one: a single file was synced, or the workspace goes back.
+ */
+function nextFiles(site: Site, change: number, last: number): Map<string, Revision | undefined> {
+  const found: Map<string, Revision | undefined> = newerFiles(site, Math.min(site.client.complete, change), change);
+  if (change === last) return found;
+  const later = newerFiles(site, change, last);
+  const before = headsOf(
+    site.server,
+    Array.from(later.values(), ({ path }) => path),
+    change,
+  );
+  for (const [local, { path }] of later) found.set(local, before.get(path));
+  return found;
+}
 
+/** The files of a client workspace that submits have touched after one changelist, up to another. */
 function newerFiles({ server, view }: Site, from: number, to: number): Map<string, Revision> {
   const found = new Map<string, Revision>();
   for (const range of view.rangesBelow('')) {

@@ -136,6 +136,7 @@ const places = [
   'cache',
   'thumbnail',
   'exchange.json',
+  'begun.json',
 ];
 
 function checkPlaces(store: Store): Store {

@@ -1,0 +1,42 @@
+import { fileFinder } from '../server/disk.ts';
+import type { Had } from '../server/have.ts';
+import { revisionsAt } from '../server/revisions.ts';
+import { isChangedSince } from '../store/working/swap.ts';
+import { readBegun } from './begun.ts';
+import { contentAt, runsOtherwise } from './server-contents.ts';
+import type { Arrived } from './standing.ts';
+import type { Work } from './work.ts';
+
+/** Finds out what a sync has done to files before it was killed, and not told the server, which knows only of `had`. */
+export function findArrived(work: Work, had: ReadonlyMap<string, Had>): Arrived[] {
+  const { server, client, paths, store } = work;
+  const { since, stream = client.stream, files } = readBegun(store);
+  // In another stream these are other files: what differs there counts as new, and a submit undoes nothing.
+  if (stream !== client.stream) return [];
+  const waiting = files.flatMap(([path, rev]) => {
+    const local = work.fromStore(path);
+    const depot = work.depotOf(path);
+    if (local === undefined || depot === undefined) return [];
+    const before = had.get(local);
+    const isNoted = rev ? before?.path === depot && before?.rev === rev : rev === 0 && !before;
+    return isNoted ? [] : [{ local, path: depot, rev }];
+  });
+  const all = revisionsAt(
+    server,
+    waiting.map(({ path }) => path),
+  );
+  const revisions = Map.groupBy(all, ({ path }) => path);
+  const fileAt = fileFinder(work);
+  return waiting.flatMap(({ local, path, rev }): Arrived[] => {
+    const [stats, before, known = []] = [fileAt(local), had.get(local), revisions.get(path)];
+    const mine = stats ? contentAt(paths.absolute(local)) : '';
+    // Older programs didn't note which revision would come.
+    const to = known.findLast((each) => (rev === undefined ? mine && each.hash === mine : each.rev === rev));
+    const isThere = to ? stats && mine === to.hash && !runsOtherwise(stats, to) : !stats;
+    if (isThere && (to || rev === 0)) return [{ local, path, rev: to?.rev ?? 0 }];
+    if (rev === undefined || before?.path !== path || mine === before.hash) return [];
+    // Somebody has gone on with the file since, and nobody knows with which revision: of the older one, a submit undoes
+    // nothing.
+    return !stats || isChangedSince(stats, since) ? [{ local, path, rev: Math.min(rev, before.rev) }] : [];
+  });
+}
