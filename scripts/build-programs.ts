@@ -51,7 +51,7 @@ async function update(cacheName: string, program: Program): Promise<void> {
   const { files, sources } = await bundle(program, { toRoot: '../../../../../', packages: ['trash'] });
   const stamps = [...sources, 'package-lock.json', ...builders].map((path): Stamp => [path, timeOf(path)]);
 
-  // Running programs may still load files of an older build: each has a folder of its own, which is kept for a day.
+  // Running programs may still load files of an older build: each has a folder of its own.
   const hash = createHash('sha256');
   for (const { contents } of files) hash.update(contents);
   const name = hash.digest('hex').slice(0, 16);
@@ -62,10 +62,18 @@ async function update(cacheName: string, program: Program): Promise<void> {
     else replace(join(folder, name, file.name), file.contents);
   replace(join(folder, 'start.cjs'), startFile(program, name, stamps, main));
   replace(join(folder, 'stamps.json'), JSON.stringify(stamps));
+  removeReplaced(folder);
+}
+
+/** Removes the builds that were replaced more than a day ago, each when the next one was made. */
+function removeReplaced(folder: string): void {
+  const builds = readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => ({ path: join(folder, name), made: statSync(join(folder, name)).mtimeMs }))
+    .sort((one, other) => other.made - one.made);
   const yesterday = Date.now() - 24 * 60 * 60 * 1000;
-  for (const each of readdirSync(folder))
-    if (each !== name && statSync(join(folder, each)).mtimeMs < yesterday)
-      rmSync(join(folder, each), { recursive: true, force: true });
+  for (const [index, { made }] of builds.entries())
+    if (made < yesterday && builds[index + 1]) rmSync(builds[index + 1]!.path, { recursive: true, force: true });
 }
 
 function replace(path: string, contents: string | Uint8Array): void {
