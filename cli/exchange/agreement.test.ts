@@ -46,6 +46,52 @@ test('an experiment sends what it has changed, not what Main has submitted since
   );
 });
 
+/** So many new files in a folder are written without a copy in the version store, unless they are tracked. */
+const many = Object.fromEntries(Array.from({ length: 120 }, (_, i) => [`many/${i}`, `a\nb\nc\n${i}\n`]));
+
+test('an experiment applies its own changes, not those that a sync has brought it', async () => {
+  const text = 'a\nb\nc\nd\n';
+  using team = await Team.make({ ...many, text, image: '1\0', 'own text': text, 'own image': '1\0' });
+  const { ann, bob } = team;
+  await ann.run('untrack', '--', 'many');
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  const change = async (files: Record<string, string>): Promise<void> => {
+    for (const [path, content] of Object.entries(files)) await submit(bob, path, content);
+    await ann.run('sync', 'changelist');
+  };
+  await ann.run('create', 'experiment', 'Fog');
+  const added = `new\n${text}`;
+  await change({ 'many/1': added, text: added, image: '2\0', 'own text': added, 'own image': '2\0' });
+  edit(ann, 'own text', `${added}fog\n`);
+  edit(ann, 'own image', 'fog\0');
+  await ann.save('Fog');
+  await ann.run('use', 'experiment');
+  // The colleague takes the new line back.
+  const newest = { 'many/1': 'A\nb\nc\n', text: 'A\nb\nc\nd\n', image: '3\0' };
+  await change({ ...newest, 'own text': newest.text });
+  await ann.run('copy', 'experiment', 'Fog', '--merge');
+  const own = { 'own text': `${newest.text}fog\n`, 'own image': 'fog\0' };
+  assert.deepEqual(ann.files(), { ...many, ...newest, ...own });
+  const { entriesList } = await ann.run('reconcile', 'included');
+  assert.deepEqual(entriesList.map(({ filerelpath }: any) => filerelpath).sort(), Object.keys(own).sort());
+  assert.equal(await ann.failure('submit', 'cl', '--description', 'Fog'), '');
+});
+
+test('discarding all changes leaves out ignored files that were never stored', async () => {
+  using team = await Team.make({ a: '1' });
+  const { ann, bob } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('ignore', 'many');
+  bob.write(many);
+  await bob.run('reconcile', 'included');
+  await bob.run('submit', 'cl', '--description', 'Many');
+  await ann.run('sync', 'changelist', '--rebase');
+  ann.remove('many');
+  edit(ann, 'a', '2');
+  await ann.run('restore', 'version', 'HEAD', '--mode=hard');
+  assert.equal(ann.files()['a'], '1');
+});
+
 test('a file that a stopped sync has left newer than the server knows is no work of anybody', async () => {
   using team = await Team.make({ a: '1', b: '1' });
   const { ann, bob } = team;

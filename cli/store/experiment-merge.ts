@@ -2,7 +2,7 @@ import { Failure } from '../failure.ts';
 import { changeFiles } from './working/change-files.ts';
 import { findExperiment } from './experiments.ts';
 import { groundOf, standOn } from './state/ground.ts';
-import { findClash, sortChanges, type Both, type Sorted } from './contents/merge.ts';
+import { findClash, sortChanges, type Both, type Grounds, type Sorted } from './contents/merge.ts';
 import { withLock } from './disk/lock.ts';
 import { ObjectWriter } from './contents/objects.ts';
 import {
@@ -61,7 +61,11 @@ async function compareWithMain(store: Store, state: State, { name, unsaved }: Me
   const next = unsaved ? await nextTree(store, state) : undefined;
   if (next !== undefined && state.active === main.id) trees.ours = next;
   if (next !== undefined && state.active === experiment.id) trees.theirs = next;
-  return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees) };
+  const grounds: Grounds = {
+    theirs: groundOf(state.versions.get(headIn(state, experiment).hash)),
+    all: Array.from(state.versions, groundOf),
+  };
+  return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees, grounds) };
 }
 
 /** The tree of a version with all present changes. Leaves the state as it is. */

@@ -1,5 +1,5 @@
 import { mergeFiles } from '../../text-merge.ts';
-import { objectPath } from './objects.ts';
+import { hasContent, objectPath } from './objects.ts';
 import { differences, sameContent, type Item, type TreeReader } from './tree.ts';
 
 /** A path that both sides have changed differently. An undefined item stands for a deleted file. */
@@ -19,13 +19,27 @@ export interface Sorted {
   conflicts: Both[];
 }
 
+/** Trees of server revisions (see ground.ts): the one that "theirs" was made of, and those of all versions. */
+export interface Grounds {
+  theirs: string;
+  all: Iterable<string>;
+}
+
 /** Three-way merge of trees. */
 export function sortChanges(
   folder: string,
   reader: TreeReader,
   trees: { base: string; ours: string; theirs: string },
+  grounds: Grounds,
 ): Sorted {
   const sorted: Sorted = { ours: [], theirs: [], merged: [], conflicts: [] };
+  const all = [...new Set(grounds.all)];
+  /**
+   * Where the base is only what a server gave, a sync may have brought newer revisions to both sides. Then their change
+   * begins at the revision that it was made of.
+   */
+  const baseOf = (path: string, base: Item | undefined): Item | undefined =>
+    all.some((ground) => sameContent(reader.file(ground, path), base)) ? reader.file(grounds.theirs, path) : base;
   const changed = new Map([...differences(reader, trees.base, trees.ours)].map((each) => [each.path, each]));
   for (const { path, from: base, to: theirs } of differences(reader, trees.base, trees.theirs)) {
     const own = changed.get(path);
@@ -34,9 +48,13 @@ export function sortChanges(
       continue;
     }
     changed.delete(path);
-    const both: Both = { path, base, ours: own.to, theirs };
-    if (sameContent(own.to, theirs)) {
+    const both: Both = { path, base: baseOf(path, base), ours: own.to, theirs };
+    if (sameContent(own.to, theirs) || sameContent(both.base, theirs)) {
       sorted.ours.push(path);
+      continue;
+    }
+    if (sameContent(both.base, own.to)) {
+      sorted.theirs.push([path, theirs]);
       continue;
     }
     const text = mergeItems(folder, both);
@@ -49,6 +67,8 @@ export function sortChanges(
 
 function mergeItems(folder: string, { base, ours, theirs }: Both): string | undefined {
   if (ours?.type !== 'F' || base?.type !== 'F' || theirs?.type !== 'F') return undefined;
+  // The store lacks contents that the server gave before the file was tracked.
+  if (![ours, base, theirs].every((item) => hasContent(folder, item))) return undefined;
   return mergeFiles(objectPath(folder, ours.hash), objectPath(folder, base.hash), objectPath(folder, theirs.hash));
 }
 

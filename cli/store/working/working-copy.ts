@@ -101,8 +101,8 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   if (mode === 'hard' && patterns && !isFirstIgnoreFile(store.root, ignoreFile))
     for (const [path, item] of reader.files(tree))
       // Ignored files come back only where nothing is in their place, since an ignored file on disk may be the only
-      // copy.
-      if (rules.isOnlyIgnored(path) && isFree(store.root, path)) {
+      // copy. What a server has given since they are ignored isn't in the store.
+      if (rules.isOnlyIgnored(path) && isFree(store.root, path) && hasContent(store.folder, item)) {
         plan.writes.push([path, item]);
         returning.add(path);
       }
