@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
+import { globSync, mkdtempSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -78,6 +78,7 @@ async function fillAndWork(folder: string): Promise<void> {
     if (versions.size) await attempt('restore', 'version', pick([...versions.keys()]), '--mode=hard');
     for (const text of Object.values(workspace.files())) assert.ok(known.has(text), 'a file is damaged');
     for (const [hash, files] of versions) assert.deepEqual(savedFiles(workspace, hash), files);
+    assert.deepEqual(globSync('.orvik/{objects/**/*.*,temporary/*}', { cwd: workspace.root }), [], 'room is wasted');
   }
   console.log(`${count} rounds, ${full} times the disk was full`);
 }

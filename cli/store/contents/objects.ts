@@ -80,7 +80,8 @@ export interface StoredFile {
 
 /**
  * Adds contents to a store. They are written under temporary names, and `settle` renames them after an fsync: so a
- * content under its final name is always complete, even after a crash.
+ * content under its final name is always complete, even after a crash. A failure removes all that still wait, since the
+ * disk may be full.
  */
 export class ObjectWriter {
   private readonly folder: string;
@@ -101,13 +102,13 @@ export class ObjectWriter {
     const path = objectPath(this.folder, hash);
     if (this.isKnown(path, Buffer.byteLength(content))) return hash;
     const temporary = `${path}.${uniqueEnding()}`;
-    const file = createFile(temporary, readOnly);
-    try {
-      writeFileSync(file, content);
-    } finally {
-      closeSync(file);
-    }
     this.waiting.set(path, temporary);
+    try {
+      withFile(createFile(temporary, readOnly), (file) => writeFileSync(file, content));
+    } catch (error) {
+      this.discard();
+      throw error;
+    }
     return hash;
   }
 
@@ -186,7 +187,12 @@ export class ObjectWriter {
 
   /** Makes what was added durable, under its final names. */
   async settle(): Promise<void> {
-    await settle(this.folder, this.count, (step) => this[step]());
+    try {
+      await settle(this.folder, this.count, (step) => this[step]());
+    } catch (error) {
+      this.discard();
+      throw error;
+    }
   }
 
   /** Removes what was added since the last `settle`. */
