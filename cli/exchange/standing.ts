@@ -11,7 +11,7 @@ import { forgetBegun, isBegun } from './begun.ts';
 import { allGiven, givenAt } from './server-contents.ts';
 import { follow, Trees } from './layers.ts';
 import { meet } from './meeting.ts';
-import { findArrived } from './stopped.ts';
+import { findArrived, lookWhichLies } from './stopped.ts';
 import { tell } from './telling.ts';
 import { hasTracked, supplyTracked } from './tracked-contents.ts';
 import { aheadOf, putStand, standIn, standOf } from './stand.ts';
@@ -85,10 +85,14 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
   if (stand === now) return;
   const [, isAhead, told, scope = work.scope] = /^(ahead )?\S* (\S*) (.*)$/s.exec(stand) ?? [];
   const before = state.versions.hashes;
+  if (isBegun(store)) noteSynced(work, findArrived(work));
   if (state.given === undefined) await meet(work, state);
   else if (stand === aheadOf(now) || scope !== work.scope) await finish(work, state);
-  // Out of the server's reach, the files may have changed even after a sync that was killed.
-  else await tell(work, state, isAhead ? undefined : told);
+  else {
+    // Out of the server's reach, a restore may have changed some files after a sync that was killed, and left others.
+    if (isAhead) await lookWhichLies(work, state);
+    await tell(work, state, isAhead ? undefined : told);
+  }
   settleStand(work, state);
   if (isBegun(store)) forgetBegun(store);
   removeVersionFiles(
@@ -103,7 +107,6 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
  */
 async function finish(work: Work, state: State): Promise<void> {
   const { server, client, store, scope } = work;
-  if (isBegun(store)) noteSynced(work, findArrived(work, hadBelow(server, client.name, scope)));
   const trees = new Trees(store.folder);
   const given = trees.edit('', allGiven(work, hadBelow(server, client.name, scope).values()));
   const settle = follow(store, state, trees, given);

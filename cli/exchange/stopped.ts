@@ -1,18 +1,22 @@
 import { fileFinder } from '../server/disk.ts';
-import type { Had } from '../server/have.ts';
+import { hadBelow } from '../server/have.ts';
 import { revisionsAt } from '../server/revisions.ts';
+import { differences, type Edit } from '../store/contents/tree.ts';
+import type { State } from '../store/state/state.ts';
 import { isChangedSince } from '../store/working/swap.ts';
 import { readBegun } from './begun.ts';
-import { contentAt, runsOtherwise } from './server-contents.ts';
+import { allGiven, contentAt, contentOnDisk, runsOtherwise } from './server-contents.ts';
+import { Trees } from './layers.ts';
 import type { Arrived } from './standing.ts';
 import type { Work } from './work.ts';
 
-/** Finds out what a sync has done to files before it was killed, and not told the server, which knows only of `had`. */
-export function findArrived(work: Work, had: ReadonlyMap<string, Had>): Arrived[] {
-  const { server, client, paths, store } = work;
+/** Finds out what a sync has done to files before it was killed, and not told the server. */
+export function findArrived(work: Work): Arrived[] {
+  const { server, client, paths, store, scope } = work;
   const { since, stream = client.stream, files } = readBegun(store);
   // In another stream these are other files: what differs there counts as new, and a submit undoes nothing.
   if (stream !== client.stream) return [];
+  const had = hadBelow(server, client.name, scope);
   const waiting = files.flatMap(([path, rev]) => {
     const local = work.fromStore(path);
     const depot = work.depotOf(path);
@@ -39,4 +43,18 @@ export function findArrived(work: Work, had: ReadonlyMap<string, Had>): Arrived[
     // nothing.
     return !stats || isChangedSince(stats, since) ? [{ local, path, rev: Math.min(rev, before.rev) }] : [];
   });
+}
+
+/** Where the versions and the server name different revisions of a file, takes the server's if that is what lies there. */
+export async function lookWhichLies(work: Work, state: State): Promise<void> {
+  const { server, client, store, scope } = work;
+  const trees = new Trees(store.folder);
+  const given = state.given ?? '';
+  const listed = trees.edit('', allGiven(work, hadBelow(server, client.name, scope).values()));
+  const edits = Array.from(differences(trees.reader, given, listed)).flatMap(({ path, to }): Edit[] => {
+    const local = work.fromStore(path);
+    return local !== undefined && contentOnDisk(work, local) === (to?.hash ?? '') ? [[path, to]] : [];
+  });
+  state.given = trees.edit(given, edits);
+  await trees.writer.settle();
 }
