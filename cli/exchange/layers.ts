@@ -4,7 +4,15 @@ import { ObjectWriter } from '../store/contents/objects.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
 import { headIn, startOf } from '../store/state/timeline.ts';
-import { differences, editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
+import {
+  differences,
+  editTree,
+  sameContent,
+  TreeReader,
+  type Edit,
+  type Folder,
+  type Item,
+} from '../store/contents/tree.ts';
 import { messageOf, writeVersions } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 
@@ -22,6 +30,8 @@ export type Settle = () => Promise<void>;
 export class Trees {
   readonly reader: TreeReader;
   readonly writer: ObjectWriter;
+  /** What `over` has found, since versions have most folders in common. */
+  private readonly rebased = new Map<string, Layers>();
 
   constructor(folder: string) {
     this.reader = new TreeReader(folder);
@@ -36,17 +46,27 @@ export class Trees {
   over({ tree, ground }: Layers, given: string): Layers {
     if (tree === ground) return { tree: given, ground: given };
     if (ground === given) return { tree, ground };
-    const own = [...differences(this.reader, ground, tree)];
-    return {
-      tree: this.edit(
-        given,
-        own.map(({ path, to }): Edit => [path, to]),
-      ),
-      ground: this.edit(
-        given,
-        own.map(({ path, from }): Edit => [path, from]),
-      ),
-    };
+    const key = [tree, ground, given].join(' ');
+    let found = this.rebased.get(key);
+    if (!found) this.rebased.set(key, (found = this.overFolder({ tree, ground }, given)));
+    return found;
+  }
+
+  /** Goes only into folders where both sides have changes, so it costs little however many a version has. */
+  private overFolder({ tree, ground }: Layers, given: string): Layers {
+    const [own, before, now] = [tree, ground, given].map((each) => this.reader.items(each)) as [Folder, Folder, Folder];
+    const next: Record<keyof Layers, Edit[]> = { tree: [], ground: [] };
+    for (const name of new Set([...own.keys(), ...before.keys(), ...now.keys()])) {
+      const [mine, from, to] = [own.get(name), before.get(name), now.get(name)];
+      const below = this.over({ tree: folderIn(mine), ground: folderIn(from) }, folderIn(to));
+      const isOwn = !sameContent(fileIn(mine), fileIn(from));
+      // Where one side has a file and the other a folder, what the version changed counts.
+      const pick = (file: Item | undefined, folder: string): Item | undefined =>
+        (isOwn && file) || (folder ? { type: 'D', hash: folder, size: 0, mtime: 0 } : isOwn ? undefined : fileIn(to));
+      next.tree.push([name, pick(fileIn(mine), below.tree)]);
+      next.ground.push([name, pick(fileIn(from), below.ground)]);
+    }
+    return { tree: this.edit('', next.tree), ground: this.edit('', next.ground) };
   }
 
   /** The edits that copy some paths from a tree. */
@@ -64,6 +84,9 @@ export class Trees {
     );
   }
 }
+
+const folderIn = (item: Item | undefined): string => (item?.type === 'D' ? item.hash : '');
+const fileIn = (item: Item | undefined): Item | undefined => (item?.type === 'D' ? undefined : item);
 
 /** Whether a version has changes of its own. */
 export function isEdited({ reader }: Trees, version: Version): boolean {
