@@ -4,10 +4,10 @@ import { fileFinder } from '../server/disk.ts';
 import { noteExchange, syncedAt } from '../server/exchanges.ts';
 import { hadBelow, noteHad, type Had } from '../server/have.ts';
 import { openFiles } from '../server/opened.ts';
-import { findRevision, revisionsAt } from '../server/revisions.ts';
+import { findRevision, revisionsByPath } from '../server/revisions.ts';
 import { inOrder, setGround } from '../store/state/ground.ts';
 import type { State } from '../store/state/state.ts';
-import { differences, sameContent, type Edit, type Item } from '../store/contents/tree.ts';
+import { differences, sameContent, type Edit } from '../store/contents/tree.ts';
 import { writeVersion, writeVersions } from '../store/state/version-files.ts';
 import { allGiven, itemOf } from './server-contents.ts';
 import { layFoundation, rootOf, Trees, type Settle } from './layers.ts';
@@ -67,16 +67,19 @@ function upgrade(work: Work, state: State, trees: Trees, given: string): Settle 
   const { server, client, store } = work;
   const { reader } = trees;
   const root = rootOf(state);
-  const isRevision = (path: string, { hash }: Item): boolean => {
-    const depot = work.depotOf(path);
-    return depot !== undefined && revisionsAt(server, [depot]).some((each) => each.hash === hash);
-  };
-  const missing: Edit[] = [];
-  const first: Edit[] = [];
-  for (const { path, from, to } of differences(reader, given, root?.tree ?? '')) {
-    if (!to) missing.push([path, from]);
-    else if (from && isRevision(path, to)) first.push([path, to]);
-  }
+  const changed = [...differences(reader, given, root?.tree ?? '')];
+  const missing = changed.flatMap(({ path, from, to }): Edit[] => (to ? [] : [[path, from]]));
+  const edited = changed.flatMap(({ path, from, to }) => {
+    const depot = from && to && work.depotOf(path);
+    return depot ? [{ path, to, depot }] : [];
+  });
+  const known = revisionsByPath(
+    server,
+    edited.map(({ depot }) => depot),
+  );
+  const first = edited
+    .filter(({ depot, to }) => known.get(depot)?.some(({ hash }) => hash === to.hash))
+    .map(({ path, to }): Edit => [path, to]);
   const trees_ = new Map(Array.from(state.versions, ({ hash, tree }) => [hash, tree]));
   const grounds = new Map<string, string>();
   const { origins = {} } = readNotes(store);

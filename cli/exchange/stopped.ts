@@ -1,6 +1,6 @@
 import { fileFinder } from '../server/disk.ts';
 import { hadBelow } from '../server/have.ts';
-import { revisionsAt } from '../server/revisions.ts';
+import { revisionsByPath } from '../server/revisions.ts';
 import { differences, type Edit } from '../store/contents/tree.ts';
 import type { State } from '../store/state/state.ts';
 import { isChangedSince } from '../store/working/swap.ts';
@@ -25,11 +25,10 @@ export function findArrived(work: Work): Arrived[] {
     const isNoted = rev ? before?.path === depot && before?.rev === rev : rev === 0 && !before;
     return isNoted ? [] : [{ local, path: depot, rev }];
   });
-  const all = revisionsAt(
+  const revisions = revisionsByPath(
     server,
     waiting.map(({ path }) => path),
   );
-  const revisions = Map.groupBy(all, ({ path }) => path);
   const fileAt = fileFinder(work);
   return waiting.flatMap(({ local, path, rev }): Arrived[] => {
     const [stats, before, known = []] = [fileAt(local), had.get(local), revisions.get(path)];

@@ -4,7 +4,7 @@ import { setComplete } from '../server/clients.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, hadBelow, noteHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
-import { isDeleted, revisionsAt, type Revision } from '../server/revisions.ts';
+import { isDeleted, revisionsByPath, type Revision } from '../server/revisions.ts';
 import { isSafePath } from '../server/view.ts';
 import { currentLayers, groundOf, setGround } from '../store/state/ground.ts';
 import type { State } from '../store/state/state.ts';
@@ -32,11 +32,17 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   const edits: Edit[] = [];
   const foreign: Edit[] = [];
   let { complete } = client;
-  for (const path of new Set([...moved, ...own])) {
+  const places = [...new Set([...moved, ...own])].flatMap((path) => {
     const local = work.fromStore(path);
     const depot = local && isSafePath(local) ? view.toDepot(local) : undefined;
-    if (!local || depot === undefined) continue;
-    const revisions = revisionsAt(server, [depot]);
+    return local && depot !== undefined ? [{ path, local, depot }] : [];
+  });
+  const known = revisionsByPath(
+    server,
+    places.map(({ depot }) => depot),
+  );
+  for (const { path, local, depot } of places) {
+    const revisions = known.get(depot) ?? [];
     const from = reader.file(given, path);
     const revision = standsFor(revisions, from, head && reader.file(head.tree, path));
     const had = findHad(server, client.name, local);

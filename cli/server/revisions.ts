@@ -66,6 +66,9 @@ export function revisionsAt({ db }: Server, paths: readonly string[]): Revision[
   return query.all(JSON.stringify(paths)) as unknown as Revision[];
 }
 
+export const revisionsByPath = (server: Server, paths: readonly string[]): Map<string, Revision[]> =>
+  Map.groupBy(revisionsAt(server, paths), ({ path }) => path);
+
 /** The newest revisions of many files, by path; those up to a changelist, if it is given. */
 export function headsOf({ db }: Server, paths: readonly string[], change?: number): Map<string, Revision> {
   const query = prepared(

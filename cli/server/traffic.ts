@@ -1,7 +1,7 @@
 import type { Server } from './db.ts';
 import { decodeName } from './depots.ts';
 import { waitingIn, type Pair } from './interchange.ts';
-import { revisionsAt } from './revisions.ts';
+import { revisionsByPath } from './revisions.ts';
 import type { Stream } from './streams.ts';
 import { viewOfStream } from './view.ts';
 
@@ -32,7 +32,7 @@ export function* trafficBetween(server: Server, giving: Stream, taking: Stream):
       // What a stream imports or leaves out doesn't travel.
       .filter(({ local, from, to }) => here.toDepot(local) === from && there.toDepot(local) === to);
     const paths = pairs.flatMap(({ from, to }) => [from, to]);
-    const revisions = Map.groupBy(revisionsAt(server, paths), ({ path }) => path);
+    const revisions = revisionsByPath(server, paths);
     const integrations = Map.groupBy(integrationsAt(server, paths), ({ path, source: other }) => `${path} ${other}`);
     for (const { from, to } of pairs) {
       const forth = integrations.get(`${to} ${from}`) ?? [];
