@@ -60,14 +60,20 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
 
 /** Finishes what a killed run has left in the journal. The caller holds the lock. */
 export async function finishUndertaking(folder: string): Promise<void> {
-  putBack(folder);
   const undertaking = readUndertaking(folder);
+  putBack(folder, undertaking?.since);
   const store = storeAt(dirname(folder));
   const state = undertaking && readState(store);
   // With another mark, the run was killed before it saved the state, so it has changed no files yet.
-  if (!state || undertaking.mark !== markOf(state)) return forgetUndertaking(folder);
+  if (!state || undertaking.mark !== markOf(state)) return forget(folder);
   const left = await complete(store, state, undertaking, () => goOn(store, undertaking));
   checkLeft(left, { goesOn: true });
+}
+
+/** Nothing more will replace the files that are still aside. */
+function forget(folder: string): void {
+  putBack(folder);
+  forgetUndertaking(folder);
 }
 
 interface Outcome {
@@ -90,7 +96,7 @@ async function complete(
   try {
     const { left, unclear } = await work();
     await keepGiven(store, state, undertaking, Object.values(left).flat(), unclear);
-    forgetUndertaking(folder);
+    forget(folder);
     return left;
   } catch (error) {
     waitForRoom(error);
@@ -101,7 +107,7 @@ async function complete(
       // Otherwise the record of the revisions is damaged: don't let that stop every later command too.
       waitForRoom(another);
     }
-    forgetUndertaking(folder);
+    forget(folder);
     throw new GivenUp(failureOf(error).message);
   }
 }
