@@ -381,6 +381,36 @@ test('what is shelved after a switch is based on the revisions that lie in the f
   assert.match(await ann.failure('submit', 'shelved', changelist), /has to be resolved first/);
 });
 
+test('a merge after a restore that was killed starts from the newest revisions, and undoes none', async () => {
+  const streams = [{ path: '//depot/main' }, { path: '//depot/dev', type: 'development', parent: '//depot/main' }];
+  const lines = (text: string): string => text.replaceAll(' ', '\n');
+  using team = await Team.make({ a: lines('a b c d e ') }, { streams });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) {
+    await each.run('switch', 'stream', '//depot/dev');
+    if (each === ann) {
+      await ann.run('merge', 'stream');
+      await ann.run('submit', 'cl', '--description', 'Branch');
+    }
+    await each.run('sync', 'changelist', '--rebase');
+  }
+  const { versionsList } = await ann.run('list', 'versions');
+  await submit(bob, 'a', lines('a b c d E '));
+  await ann.run('sync', 'changelist');
+  await bob.run('switch', 'stream', '//depot/main');
+  await bob.run('sync', 'changelist', '--rebase');
+  await submit(bob, 'a', lines('A b c d e '));
+
+  await ann.run('logout');
+  await ann.run('restore', 'version', versionsList[0].hash);
+  await ann.run('login', '--password-env', 'PW');
+  // All of its files were there already.
+  writeFileSync(join(ann.root, '.orvik/unfinished.json'), '{}');
+  assert.equal(ann.files()['a'], lines('a b c d e '));
+  await ann.run('merge', 'stream');
+  assert.equal(ann.files()['a'], lines('A b c d E '));
+});
+
 test('whoever looks for changes waits for a sync that is running', async () => {
   using team = await Team.make({ a: '1' });
   const { ann } = team;
