@@ -423,7 +423,7 @@ test('whoever looks for changes waits for a sync that is running', async () => {
 });
 
 for (const tracked of ['.', 'a'])
-  test(`a shelf of an experiment has nothing that came with a sync, when "${tracked}" is tracked`, async () => {
+  test(`an experiment hands over nothing that came with a sync, when "${tracked}" is tracked`, async () => {
     using team = await Team.make({ a: '1', b: '1' });
     const { ann, bob } = team;
     for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
@@ -432,10 +432,16 @@ for (const tracked of ['.', 'a'])
     await submit(bob, 'b', '2');
     await ann.run('sync', 'changelist');
     edit(ann, 'a', 'fog');
-    const { changelist } = await ann.run('copy', 'experiment', 'Fog', '--shelve', '');
-    const { shelvedfilesList } = await ann.run('describe', 'changelist', changelist);
-    assert.deepEqual(
-      shelvedfilesList.map(({ depotfile }: any) => depotfile),
-      ['//depot/main/a'],
-    );
+    await ann.run('checkout', 'b');
+    for (const [way, list] of [
+      ['--shelve', 'shelvedfilesList'],
+      ['--changelist', 'filesList'],
+    ] as const) {
+      const { changelist } = await ann.run('copy', 'experiment', 'Fog', way, '');
+      const files = (await ann.run('describe', 'changelist', changelist))[list];
+      assert.deepEqual(
+        files.map(({ depotfile }: any) => depotfile),
+        ['//depot/main/a'],
+      );
+    }
   });

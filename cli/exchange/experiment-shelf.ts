@@ -20,7 +20,7 @@ import { readIgnoreFile, Rules } from '../store/working/rules.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { change, type State } from '../store/state/state.ts';
 import { trackFile } from '../store/tracking.ts';
-import { editTree, sameContent, TreeReader, type Edit } from '../store/contents/tree.ts';
+import { editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
 import { planRestore, tryRestore } from '../store/working/working-copy.ts';
 import { itemOf } from './server-contents.ts';
@@ -103,13 +103,10 @@ async function shelveChanges(work: Work, state: State, input: CopyInput): Promis
   const contents = new ContentWriter(server);
   const isExclusive = exclusiveRule(server);
   const files = changed.flatMap(({ path, to }): Omit<ShelvedFile, 'change'>[] => {
-    const local = work.fromStore(path);
     const depot = work.depotOf(path);
-    if (local === undefined || depot === undefined) return [];
-    const had = findHad(server, client.name, local);
+    const had = findHad(server, client.name, work.fromStore(path) ?? '');
     const known = had?.path === depot ? had : undefined;
-    // What is as on the server came with a sync.
-    if (sameContent(to, known && itemOf(known))) return [];
+    if (depot === undefined || (!to && !known)) return [];
     const content = to ? objectPath(store.folder, to.hash) : '';
     if (to) contents.share(to.hash, content);
     const action = to ? (known ? 'edit' : 'add') : 'delete';

@@ -12,7 +12,7 @@ import { topFolders } from '../store/scan/scan.ts';
 import { stageChanges } from '../store/staging.ts';
 import { change, mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
 import { headIn, takenBy } from '../store/state/timeline.ts';
-import { differences, TreeReader, type Difference } from '../store/contents/tree.ts';
+import { differences, sameContent, TreeReader, type Difference } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
 import { contentOnDisk } from './server-contents.ts';
 import { readNotes, writeNotes } from './notes.ts';
@@ -89,7 +89,10 @@ export function checkSent(work: Work, state: State, change: number, files: reado
     );
 }
 
-/** Saves unsaved changes of the checked-out experiment as a version, and compares it with Main. */
+/**
+ * Saves unsaved changes of the checked-out experiment as a version, and compares it with Main. Leaves out what the server
+ * has already, as after a sync that went into a version of the experiment.
+ */
 export async function saveChanges(
   store: Store,
   state: State,
@@ -103,8 +106,11 @@ export async function saveChanges(
     addVersion(store, state, stage, 'Saved for a changelist', { ground: await groundFor(store, state, stage) });
   }
   const { base, theirs } = treesOf(state, experiment);
-  const changed = experiment.id === mainId ? [] : [...differences(new TreeReader(store.folder), base, theirs)];
-  return { experiment, changed };
+  if (experiment.id === mainId) return { experiment, changed: [] };
+  const reader = new TreeReader(store.folder);
+  const changed = [...differences(reader, base, theirs)];
+  const { given = '' } = state;
+  return { experiment, changed: changed.filter(({ path, to }) => !sameContent(to, reader.file(given, path))) };
 }
 
 export const descriptionOf = ({ label, description }: Experiment): string =>

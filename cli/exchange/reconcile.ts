@@ -115,7 +115,11 @@ function changedPaths(work: Work, state: State, found: readonly Found[]): string
   const own = found.filter((each) => !each.isFolder && !(each.state & (Bit.ignored | Bit.excluded)));
   // Open files too: one may have been added and deleted without ever being in a version.
   const open = [...openFiles(work.server, work.client.name).keys()].flatMap((path) => work.view.toLocal(path) ?? []);
-  return [...localsOf(work, own), ...open, ...versionPaths(work, state, topFolders(state).stage)];
+  return [
+    ...localsOf(work, own),
+    ...open.filter(work.isInStore),
+    ...versionPaths(work, state, topFolders(state).stage),
+  ];
 }
 
 const localsOf = (work: Work, files: Iterable<{ path: string }>): string[] =>

@@ -100,8 +100,8 @@ function close(site: Site, files: readonly OpenFile[]): void {
 /** Opens files for delete and deletes them on disk, except those with changes that aren't checked out. */
 export async function deleteFiles(input: Input & { changelist: string | undefined }): Promise<ProtoCmdDelete> {
   const work = openWork(input);
-  const since = await markMoment(work.store.folder);
   return inLine(work, async () => {
+    const since = await markMoment(work.store.folder);
     const going: Had[] = [];
     /** Files that syncs skip because they clash with others: these can be deleted without being on disk. */
     let clashes: SyncPlan['clashes'] | undefined;
