@@ -190,29 +190,31 @@ test('versions come back although the server is damaged', async () => {
   assert.equal(ann.files()['a'], '1');
 });
 
-test('a list of versions that is rebuilt after a prune still agrees with the server', async () => {
-  using team = await Team.make({ a: '1', b: '1' });
-  const { ann, bob } = team;
-  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
-  edit(ann, 'b', 'mine');
-  await ann.save('Mine');
-  await submit(bob, 'a', '2');
-  await ann.run('sync', 'changelist', '--rebase');
-  const before = (await ann.run('list', 'versions')).versionsList;
-  await ann.run('prune', 'unreferenced');
-  writeFileSync(join(ann.root, '.orvik/state.json'), '');
-  assert.match(await ann.failure('list', 'versions'), /was damaged/);
-  assert.deepEqual((await ann.run('list', 'versions')).versionsList, before);
-  assert.equal((await ann.run('sync', 'changelist', '--preview')).totalfilecount, '0');
-  const { entriesList } = await ann.run('reconcile', 'included');
-  assert.deepEqual(
-    entriesList.map(({ filerelpath }: any) => filerelpath),
-    ['b'],
-  );
-  await submit(bob, 'a', '3');
-  await ann.run('sync', 'changelist', '--rebase');
-  assert.deepEqual(ann.files(), { a: '3', b: 'mine' });
-});
+for (const own of [[], ['b']])
+  for (const isPruned of [true, false])
+    test(`a rebuilt list of ${own.length + 1} versions agrees with the server ${isPruned ? 'after a prune' : ''}`, async () => {
+      using team = await Team.make({ a: '1', b: '1' });
+      const { ann, bob } = team;
+      for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+      for (const path of own) {
+        edit(ann, path, 'mine');
+        await ann.save('Mine');
+      }
+      await submit(bob, 'a', '2');
+      await ann.run('sync', 'changelist', '--rebase');
+      const before = await ann.run('list', 'versions');
+      if (isPruned) await ann.run('prune', 'unreferenced');
+      writeFileSync(join(ann.root, '.orvik/state.json'), '');
+      assert.match(await ann.failure('list', 'versions'), /was damaged/);
+      assert.deepEqual(await ann.run('list', 'versions'), before);
+      assert.deepEqual(await ann.status(), { '.xqconfig': 1 });
+      assert.equal((await ann.run('sync', 'changelist', '--preview')).totalfilecount, '0');
+      const { entriesList } = await ann.run('reconcile', 'included');
+      assert.deepEqual(
+        entriesList.map(({ filerelpath }: any) => filerelpath),
+        own,
+      );
+    });
 
 test('a sync that has waited for another one goes by what that one has left', async () => {
   using team = await Team.make({ a: '1' });

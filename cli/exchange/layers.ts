@@ -3,7 +3,7 @@ import { currentLayers, groundOf, setGround, type Layers } from '../store/state/
 import { ObjectWriter } from '../store/contents/objects.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
-import { headIn, startOf } from '../store/state/timeline.ts';
+import { headIn, replaceVersion, startOf } from '../store/state/timeline.ts';
 import {
   differences,
   editTree,
@@ -166,9 +166,6 @@ export function renewFoundation(state: State, { hash: from, ...root }: Version, 
   const to = version.hash;
   state.versions.delete(from);
   state.versions.put(version);
-  for (const each of state.versions) if (each.parent === from) each.parent = to;
-  for (const reference of state.references) if (reference.hash === from) reference.hash = to;
-  for (const experiment of state.experiments) if (experiment.base === from) experiment.base = to;
-  if (state.head.hash === from) state.head.hash = to;
+  replaceVersion(state, from, to);
   return version;
 }
