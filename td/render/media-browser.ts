@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { BrowserProcess } from '../../desktop/app/shell/browser-process.ts';
 import type { DevToolsPipe } from '../../desktop/app/shell/devtools-pipe.ts';
 import { findBrowser } from '../../desktop/app/shell/find-browser.ts';
+import { removeTemporary } from '../../desktop/app/shell/run-folder.ts';
 import { drawMedia, type MediaOrder } from './media-page.ts';
 import type { Picture } from './picture.ts';
 
@@ -61,7 +62,7 @@ export class MediaBrowser {
     const browser = new BrowserProcess(options, 'about:blank', []);
     const end = (): void => {
       browser.kill();
-      rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
+      removeTemporary(profile);
     };
     process.once('exit', end);
     const lose = new Map<string, () => void>();
