@@ -24,18 +24,11 @@ process.on('exit', () => {
   }
 });
 
-/**
- * A test that waits for what never comes fails after 15 minutes, and its file ends although it still waits. So no file
- * can await something between its tests: those that follow would be left out.
- */
-const test = (pattern: string, concurrency: number): void =>
-  node(
-    '--test',
-    `--test-timeout=${15 * 60 * 1000}`,
-    '--test-force-exit',
-    `--test-concurrency=${concurrency}`,
-    ...files(pattern),
-  );
+/** A test that waits for what never comes fails after 15 minutes. Its file may go on waiting: all end within the hour. */
+function test(pattern: string, concurrency: number): void {
+  const limits = ['--test-timeout=900000', `--test-concurrency=${concurrency}`];
+  run(pinnedNode, ['--test', ...limits, ...files(pattern)], { timeout: 3600000 });
+}
 
 node('scripts/lint.ts');
 test('{cli,desktop,scripts,td}/**/*.test.ts', 4);
