@@ -21,7 +21,8 @@ export const meetIfNeeded =
   };
 
 /**
- * Wraps a command that replaces files by those of a version: the server has to know what lies there, before and after.
+ * Wraps a command after which the folder stands on another version: the server has to know what lies there, before and
+ * after.
  */
 export const placing =
   <I extends Given, R>(run: (input: I) => Promise<R>) =>

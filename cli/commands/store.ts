@@ -138,7 +138,9 @@ export const storeCommands = [
     words: 'remove version',
     help: 'Removes versions from the timeline. The files stay as they are.',
     names: { hashes: 'some' },
-    run: async (input) => (await import('../store/versions.ts')).removeVersions(input),
+    run: placing(async (input: { workdir: string; hashes: string[] }) =>
+      (await import('../store/versions.ts')).removeVersions(input),
+    ),
   }),
   command({
     words: 'restore version',

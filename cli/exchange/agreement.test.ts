@@ -447,3 +447,24 @@ for (const tracked of ['.', 'a'])
       );
     }
   });
+
+for (const [how, saves] of [
+  ['remove version', true],
+  ['remove version', false],
+  ['squash', true],
+] as const)
+  test(`after "${how}", ${saves ? 'with' : 'without'} own work below, what a sync brought is no change`, async () => {
+    using team = await Team.make({ mine: '1', theirs: '1' });
+    const { ann, bob } = team;
+    for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+    edit(ann, 'mine', 'edited');
+    const below = saves ? await ann.save('Mine') : '';
+    await submit(bob, 'theirs', '2');
+    const { hash } = await ann.run('sync', 'changelist');
+    await ann.run(...how.split(' '), how === 'squash' ? below : hash);
+    assert.deepEqual(Object.keys(await ann.status()), saves ? ['.xqconfig'] : ['.xqconfig', 'mine']);
+    const { baseexchange } = await ann.run('list', 'exchanges');
+    assert.equal(baseexchange?.change.change, how === 'squash' ? undefined : saves ? '1' : '2');
+    await ann.run('restore', 'version', 'HEAD', '--mode=hard');
+    assert.deepEqual(ann.files(), { mine: saves ? 'edited' : '1', theirs: '2' });
+  });

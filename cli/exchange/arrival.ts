@@ -91,6 +91,24 @@ function takeInBelow(
   };
 }
 
+/**
+ * Once the current version is removed, the folder stands on the one below. Of what the server has given since, that one
+ * shows all that it didn't change itself: else the files of others would count as changes here.
+ */
+export async function takePlaceOf(removed: string, work: Work, state: State): Promise<void> {
+  const { server, client, store } = work;
+  const current = state.versions.get(state.head.hash);
+  if (!current) return;
+  const trees = new Trees(store.folder);
+  const given = state.given!;
+  const settle = follow(store, state, trees, given, [current]);
+  await trees.writer.settle();
+  await settle();
+  const number = syncedAt(server, client.name, removed);
+  if (number && current === rootOf(state) && !isEdited(trees, current))
+    found(work, state, { root: current, number, given });
+}
+
 /** Makes the first version show the server's files: the one that did so before, or a new one below all others. */
 function found(
   work: Work,

@@ -117,14 +117,20 @@ export function moveOn(state: State, trees: Trees, given: string): void {
 }
 
 /**
- * Rebases all versions onto what the server has given by now, and what is staged too: files that a version didn't change
+ * Rebases versions onto what the server has given by now, and what is staged too: files that a version didn't change
  * follow the server, its own changes stay. Returns the function that saves them.
  */
-export function follow(store: Store, state: State, trees: Trees, given: string): Settle {
+export function follow(
+  store: Store,
+  state: State,
+  trees: Trees,
+  given: string,
+  versions: Iterable<Version> = state.versions,
+): Settle {
   moveOn(state, trees, given);
   const old = new Map(Array.from(state.versions, ({ hash, tree }) => [hash, tree]));
   const changed: Version[] = [];
-  for (const version of state.versions) {
+  for (const version of versions) {
     const before = { tree: version.tree, ground: groundOf(version) };
     const { tree, ground } = trees.over(before, given);
     if (tree === before.tree && ground === before.ground) continue;

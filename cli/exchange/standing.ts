@@ -7,6 +7,7 @@ import { withLock as withStoreLock } from '../store/disk/lock.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { GivenUp } from '../store/working/unfinished.ts';
+import { takePlaceOf } from './arrival.ts';
 import { forgetBegun, isBegun } from './begun.ts';
 import { allGiven, givenAt } from './server-contents.ts';
 import { follow, Trees } from './layers.ts';
@@ -83,7 +84,7 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
   const stand = standIn(work);
   const now = standOf(work, state);
   if (stand === now) return;
-  const [, isAhead, told, scope = work.scope] = /^(ahead )?\S* (\S*) (.*)$/s.exec(stand) ?? [];
+  const [, isAhead, head, told, scope = work.scope] = /^(ahead )?(\S*) (\S*) (.*)$/s.exec(stand) ?? [];
   const before = state.versions.hashes;
   if (isBegun(store)) noteSynced(work, findArrived(work));
   if (state.given === undefined) await meet(work, state);
@@ -91,6 +92,7 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
   else {
     // Out of the server's reach, a restore may have changed some files after a sync that was killed, and left others.
     if (isAhead) await lookWhichLies(work, state);
+    if (head && !state.versions.get(head)) await takePlaceOf(head, work, state);
     await tell(work, state, isAhead ? undefined : told);
   }
   settleStand(work, state);
