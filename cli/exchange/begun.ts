@@ -6,9 +6,12 @@ import type { Store } from '../store/state/state.ts';
 import type { Moment } from '../store/working/swap.ts';
 import { notesPath, readNotes, writeNotes } from './notes.ts';
 
-/** What a sync is about to do to the files of the workspace. It is noted only while one runs, or when one was killed. */
+/**
+ * Which revisions the files of a workspace are about to become, or to hold work of. It is noted only while a sync or an
+ * unshelve runs, and when one was killed.
+ */
 export interface Begun {
-  /** Whatever was changed after this moment is the sync's work, or was made of it. */
+  /** Whatever was changed after this moment came with that run, or was made of what did. */
   since: Moment;
   /** The stream that the files come from. */
   stream?: string;

@@ -9,7 +9,7 @@ import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { checkLeft, markMoment } from '../store/working/working-copy.ts';
-import { forgetBegun, writeBegun, type Begun } from './begun.ts';
+import { writeBegun, type Begun } from './begun.ts';
 import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './server-contents.ts';
 import { finishClosing } from './closing.ts';
 import { readNotes, writeNotes } from './notes.ts';
@@ -91,7 +91,6 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
       settleStand(work, state);
-      forgetBegun(store);
       removeVersionFiles(
         store,
         versions.filter((hash) => !state.versions.has(hash)),

@@ -76,6 +76,7 @@ export async function catchUp(
 export function settleStand(work: Work, state: State): void {
   writeState(work.store, state);
   putStand(work, standOf(work, state));
+  if (isBegun(work.store)) forgetBegun(work.store);
 }
 
 /** Updates whichever side is older, after a command that changed only one of them or was killed. */
@@ -96,7 +97,6 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
     await tell(work, state, isAhead ? undefined : told);
   }
   settleStand(work, state);
-  if (isBegun(store)) forgetBegun(store);
   removeVersionFiles(
     store,
     before.filter((hash) => !state.versions.has(hash)),

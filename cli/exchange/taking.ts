@@ -9,8 +9,10 @@ import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/state.ts';
 import type { Edit } from '../store/contents/tree.ts';
-import { checkWay, type Plan } from '../store/working/working-copy.ts';
+import type { Moment } from '../store/working/swap.ts';
+import { checkWay } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
+import { writeBegun, type Begun } from './begun.ts';
 import { bringFiles, contentAt, itemOf, runsOnPurpose, type Change } from './server-contents.ts';
 import { catchUp, noteArrived } from './standing.ts';
 import { type Work } from './work.ts';
@@ -162,14 +164,25 @@ export function tryOut(work: Work, taken: readonly Taken[]): void {
   });
 }
 
+/** Files that get work made of an older revision than the one that lies there, as shelves bring it. */
+const olderWork = ({ inStore }: Work, taken: readonly Taken[]): Begun['files'] =>
+  taken.flatMap(({ place: { local, had }, open: { rev }, write }) =>
+    write && had && rev < had.rev ? [[inStore(local), rev]] : [],
+  );
+
 /**
- * Carries out what was decided in `inLine`. Writes files before it opens them: if it is killed in between, they count as
- * local changes, which nothing overwrites.
+ * Carries out what was decided in `inLine`. Writes files before it opens them: if it fails or is killed in between, they
+ * count as local changes, which nothing overwrites.
  */
-export async function carryOut(work: Work, state: State, taken: readonly Taken[], since: Plan['since']): Promise<void> {
-  const { server, client } = work;
+export async function carryOut(work: Work, state: State, taken: readonly Taken[], since: Moment): Promise<void> {
+  const { server, client, store } = work;
   checkOpening(work, taken);
   const changes = changesOf(taken);
+  const older = olderWork(work, taken);
+  if (older.length) {
+    noteArrived(work, []);
+    writeBegun(store, { since, stream: client.stream, files: older });
+  }
   await bringFiles(work, changes, { access: 'write', since, goesOn: false });
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
     had === undefined ? [] : [{ local, path, rev: had }],
@@ -184,7 +197,7 @@ export async function carryOut(work: Work, state: State, taken: readonly Taken[]
     }
     if (arrived.length) noteArrived(work, arrived);
   });
-  if (arrived.length)
+  if (arrived.length || older.length)
     await catchUp(
       work,
       state,
