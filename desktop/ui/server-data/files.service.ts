@@ -94,10 +94,18 @@ export class FilesService {
     });
   }
 
-  /** Whoever asks has mostly changed something, or decides by the answer: it is never older than the question. */
-  requestOpenFiles(workdir: string, pattern: string, outdatedOpenOnly = false): Promise<ProtoCmdDescribeFstat | null> {
+  /**
+   * Whoever asks has mostly changed something, or decides by the answer: it is never older than the question, unless
+   * `joinLatest` is content with what is being read.
+   */
+  requestOpenFiles(
+    workdir: string,
+    pattern: string,
+    outdatedOpenOnly = false,
+    joinLatest = false,
+  ): Promise<ProtoCmdDescribeFstat | null> {
     const key = [workdir, pattern, outdatedOpenOnly].join(':');
-    return this._pendingOpenFiles.runAnew(key, async () => {
+    const request = async (): Promise<ProtoCmdDescribeFstat | null> => {
       const answer = await this.serverCalls.ask(workdir, () => {
         const known = this.openFiles.get(workdir) ?? { byPath: new Map(), byDepotpath: new Map() };
         this.openFiles.set(workdir, known);
@@ -112,7 +120,8 @@ export class FilesService {
         outdatedOpenOnlyFlag: outdatedOpenOnly,
       });
       return reply;
-    });
+    };
+    return joinLatest ? this._pendingOpenFiles.run(key, request) : this._pendingOpenFiles.runAnew(key, request);
   }
 
   requestSubdirs(workdir: string, pattern: string): Promise<void> {

@@ -57,7 +57,7 @@ export class RefreshFlows {
 
   requestOpenFilesUIFlow(workdir: string, pattern: string, outdatedOnly = false): Promise<boolean> {
     return this.refresh(CommandId.FilesRefreshOpen, () =>
-      this.xqFilesService.requestOpenFiles(workdir, pattern, outdatedOnly),
+      this.xqFilesService.requestOpenFiles(workdir, pattern, outdatedOnly, true),
     );
   }
 
