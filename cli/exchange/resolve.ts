@@ -59,7 +59,13 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
 const side = ({ mine }: Input): Joined => ({ how: mine ? 'mine' : 'theirs' });
 
 function merge(work: Work, contents: ContentWriter, place: Place, resolve: Resolve): Joined {
-  const mine = { isWork: true, hash: place.mine, type: place.open!.type, path: work.paths.absolute(place.local) };
+  const mine = {
+    isWork: true,
+    runs: place.runs,
+    hash: place.mine,
+    type: place.open!.type,
+    path: work.paths.absolute(place.local),
+  };
   return join(work, contents, mine, resolve.base, theirsOf(work, resolve));
 }
 

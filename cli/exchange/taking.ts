@@ -13,8 +13,9 @@ import type { Moment } from '../store/working/swap.ts';
 import { checkWay } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { writeBegun, type Begun } from './begun.ts';
-import { bringFiles, contentAt, itemOf, runsOnPurpose, type Change } from './server-contents.ts';
+import { bringFiles, contentAt, itemOf, runsOnPurpose, runsOtherwise, type Change } from './server-contents.ts';
 import { catchUp, noteArrived } from './standing.ts';
+import { typeFor } from './upload.ts';
 import { type Work } from './work.ts';
 
 /** A content of the server, or none for a file that is gone. */
@@ -31,6 +32,8 @@ export interface Place {
   head: Revision | undefined;
   /** The content on disk; empty for no file. */
   mine: string;
+  /** The executable bit on disk, where somebody has changed it. */
+  runs: boolean | undefined;
   /** Whether it may have changes that the server doesn't have. */
   isWork: boolean;
 }
@@ -45,7 +48,9 @@ export function lookAt(work: Work, path: string, local: string): Place {
   const mine = stats ? contentAt(paths.absolute(local)) : '';
   const isChanged = mine !== (had?.hash ?? '') && mine !== (head?.hash ?? '');
   const isWork = !!open || isChanged || (stats !== undefined && runsOnPurpose(stats, had, head));
-  return { path, local, open, had, head, mine, isWork };
+  const known = open ?? had;
+  const runs = stats && known && runsOtherwise(stats, known) ? !isExecutable(known.type) : undefined;
+  return { path, local, open, had, head, mine, runs, isWork };
 }
 
 /** What is merged into a file: its source, the merge base and the other side's content. */
@@ -72,23 +77,30 @@ const isSame = (content: Content, hash: string): boolean => (content?.hash ?? ''
 export type Joined = { how: 'mine' | 'theirs' } | { how: 'merged'; content: Content } | { how: '' };
 
 /** Our side of a merge. With `isWork`, a missing file was deleted on purpose. */
-interface Mine extends Pick<Place, 'isWork'> {
+interface Mine extends Pick<Place, 'isWork' | 'runs'> {
   hash: string;
   type: string;
   /** Where the content is, if there is one. */
   path: string;
 }
 
-/** Three-way merge of one file. */
+/** Three-way merge of one file, and of its executable bit. */
 export function join({ server }: Work, contents: ContentWriter, mine: Mine, base: string, theirs: Content): Joined {
   const other = theirs?.hash ?? '';
   const isUnchanged = mine.hash === base && (mine.hash !== '' || !mine.isWork);
-  if (isUnchanged || mine.hash === other) return { how: 'theirs' };
+  const runs = mine.runs ?? (theirs && isExecutable(theirs.type));
+  if (isUnchanged || mine.hash === other)
+    return !theirs || isLink(theirs.type) || runs === isExecutable(theirs.type)
+      ? { how: 'theirs' }
+      : { how: 'merged', content: { ...theirs, type: typeFor(theirs.type, { type: 'F', executable: runs }) } };
   if (other === base) return { how: 'mine' };
   if (!mine.hash || !theirs || !base || isLink(mine.type) || isLink(theirs.type)) return { how: '' };
   const text = mergeFiles(mine.path, contentPath(server, base), contentPath(server, other));
   if (text === undefined) return { how: '' };
-  return { how: 'merged', content: { ...contents.put(Buffer.from(text)), type: mine.type } };
+  return {
+    how: 'merged',
+    content: { ...contents.put(Buffer.from(text)), type: typeFor(mine.type, { type: 'F', executable: runs }) },
+  };
 }
 
 /**
@@ -108,8 +120,8 @@ export function takeIn(
   const known = had?.path === path ? had : undefined;
   const type = (open ?? (isWork ? known : head))?.type ?? theirs?.type ?? 'binary';
   const mine: Mine = isWork
-    ? { isWork, type, hash: place.mine, path: paths.absolute(local) }
-    : { isWork, type, hash: head?.hash ?? '', path: head ? contentPath(server, head.hash) : '' };
+    ? { isWork, type, runs: place.runs, hash: place.mine, path: paths.absolute(local) }
+    : { isWork, type, runs: undefined, hash: head?.hash ?? '', path: head ? contentPath(server, head.hash) : '' };
   if (!mine.hash && !theirs && !open) return undefined;
   const joined = join(work, contents, mine, base, theirs);
   const own: Content = mine.hash ? { hash: mine.hash, type, size: head?.size ?? 0 } : undefined;

@@ -81,7 +81,7 @@ function isAsRead(path: string, { size, mtime }: Item): boolean {
 }
 
 /** The present type of a file: it may have become a symlink or executable. */
-export function typeFor(type: string, item: Item): string {
+export function typeFor(type: string, item: Pick<Item, 'type' | 'executable'>): string {
   if (item.type === 'L') return 'symlink';
   const word = type.startsWith('symlink') ? 'binary' : type.split('+')[0]!;
   const letters = `${item.executable ? 'x' : ''}${isExclusive(type) ? 'l' : ''}`;
