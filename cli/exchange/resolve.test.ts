@@ -117,8 +117,12 @@ test('no side is taken for any file as long as one of them is blocked', async ()
   assert.deepEqual(ann.files(), { a: 'mine', 'b/in': 'mine too' });
 });
 
-for (const who of ['ann', 'bob'] as const)
-  test(`a merge keeps the executable bit that ${who} has set`, async () => {
+for (const [what, who, text] of [
+  ['set by oneself', 'ann', 'one\n2\n3\n4\n'],
+  ['set by a colleague', 'bob', 'one\n2\n3\n4\n'],
+  ['all that a colleague has changed', 'bob', '1\n2\n3\n4\n'],
+] as const)
+  test(`a merge keeps an executable bit: ${what}`, async () => {
     using team = await Team.make({ 'run.sh': '1\n2\n3\n4\n' });
     const { ann, bob } = team;
     for (const each of [ann, bob]) {
@@ -126,10 +130,30 @@ for (const who of ['ann', 'bob'] as const)
       await each.run('checkout', 'run.sh');
     }
     chmodSync(join(team[who].root, 'run.sh'), 0o755);
-    bob.write({ 'run.sh': 'one\n2\n3\n4\n' });
+    bob.write({ 'run.sh': text });
     await bob.run('submit', 'cl', '--description', 'First');
     ann.write({ 'run.sh': '1\n2\n3\nfour\n' });
     await ann.failure('submit', 'cl', '--description', 'Last');
     await ann.run('resolve', 'xq', 'run.sh');
-    assert.deepEqual(ann.files(), { 'run.sh*': 'one\n2\n3\nfour\n' });
+    assert.deepEqual(ann.files(), { 'run.sh*': text.replace('4', 'four') });
   });
+
+test('a merge of streams keeps an executable bit that one of them has set', async () => {
+  const streams = [{ path: '//depot/main' }, { path: '//depot/dev', type: 'development', parent: '//depot/main' }];
+  using team = await Team.make({ 'run.sh': '1\n2\n3\n4\n' }, { streams });
+  const { ann, bob } = team;
+  await ann.run('switch', 'stream', '//depot/dev');
+  const submit = async (workspace: Workspace, text: string, mode: number): Promise<void> => {
+    await workspace.run('checkout', 'run.sh');
+    workspace.write({ 'run.sh': text });
+    chmodSync(join(workspace.root, 'run.sh'), mode);
+    await workspace.run('submit', 'cl', '--description', 'More');
+  };
+  await ann.run('merge', 'stream');
+  await ann.run('submit', 'cl', '--description', 'First');
+  await submit(ann, '1\n2\n3\nfour\n', 0o755);
+  await bob.run('sync', 'changelist', '--rebase');
+  await submit(bob, 'one\n2\n3\n4\n', 0o644);
+  await ann.run('merge', 'stream');
+  assert.deepEqual(ann.files(), { 'run.sh*': 'one\n2\n3\nfour\n' });
+});

@@ -3,6 +3,7 @@ import { ProtoCmdResolveXQ, ProtoXQResolveResponse } from '../../desktop/ui/sche
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { contentPath, ContentWriter } from '../server/contents.ts';
+import { isExecutable } from '../server/file-type.ts';
 import type { OpenFile } from '../server/opened.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
@@ -58,10 +59,13 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
 
 const side = ({ mine }: Input): Joined => ({ how: mine ? 'mine' : 'theirs' });
 
+/** Whether it is about newer revisions of the open file itself. */
+const isNewer = ({ shelf, source, path }: Resolve): boolean => !shelf && source === path;
+
 function merge(work: Work, contents: ContentWriter, place: Place, resolve: Resolve): Joined {
   const mine = {
     isWork: true,
-    runs: place.runs,
+    runs: place.runs ?? (isNewer(resolve) ? isExecutable(resolve.type) : undefined),
     hash: place.mine,
     type: place.open!.type,
     path: work.paths.absolute(place.local),
@@ -77,9 +81,8 @@ function theirsOf({ server }: Work, { theirs, type }: Resolve): Content {
 function settle(work: Work, place: Place, resolve: Resolve, joined: Exclude<Joined, { how: '' }>): Taken {
   const { path, mine, head } = place;
   const open = place.open!;
-  const isNewer = !resolve.shelf && resolve.source === path;
   // The file is based on the merged revision now.
-  const rev = isNewer ? resolve.last : open.rev;
+  const rev = isNewer(resolve) ? resolve.last : open.rev;
   const content = joined.how === 'merged' ? joined.content : theirsOf(work, resolve);
   const hash = joined.how === 'mine' ? mine : (content?.hash ?? '');
   const before = open.rev ? (findRevision(work.server, path, open.rev)?.hash ?? '') : '';
@@ -93,10 +96,10 @@ function settle(work: Work, place: Place, resolve: Resolve, joined: Exclude<Join
       action: actionFor(open, hash, head !== undefined),
     },
     ...(joined.how !== 'mine' && { write: { content } }),
-    ...(isNewer && { had: resolve.theirs ? rev : 0 }),
+    ...(isNewer(resolve) && { had: resolve.theirs ? rev : 0 }),
     resolves: [{ ...resolve, how: joined.how, settled: isPlain ? hash : null }],
     // Deleted by others and not kept here either.
-    isDone: !hash && isNewer && !head,
+    isDone: !hash && isNewer(resolve) && !head,
   };
 }
 

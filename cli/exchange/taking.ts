@@ -77,30 +77,35 @@ const isSame = (content: Content, hash: string): boolean => (content?.hash ?? ''
 export type Joined = { how: 'mine' | 'theirs' } | { how: 'merged'; content: Content } | { how: '' };
 
 /** Our side of a merge. With `isWork`, a missing file was deleted on purpose. */
-interface Mine extends Pick<Place, 'isWork' | 'runs'> {
+interface Mine extends Pick<Place, 'isWork'> {
+  /** The executable bit that the file gets, if it isn't that of the side whose content counts. */
+  runs: boolean | undefined;
   hash: string;
   type: string;
   /** Where the content is, if there is one. */
   path: string;
 }
 
-/** Three-way merge of one file, and of its executable bit. */
-export function join({ server }: Work, contents: ContentWriter, mine: Mine, base: string, theirs: Content): Joined {
+/** Three-way merge of one file. */
+export function join(work: Work, contents: ContentWriter, mine: Mine, base: string, theirs: Content): Joined {
+  const joined = joinContents(work, contents, mine, base, theirs);
+  const { how } = joined;
+  const { hash, type, path, runs } = mine;
+  const before = how === 'theirs' ? theirs : how === 'merged' ? joined.content : how && hash ? { type } : undefined;
+  if (runs === undefined || !before || isLink(before.type) || isExecutable(before.type) === runs) return joined;
+  const content = 'hash' in before ? before : contents.copy(path);
+  return { how: 'merged', content: { ...content, type: typeFor(before.type, { type: 'F', executable: runs }) } };
+}
+
+function joinContents({ server }: Work, contents: ContentWriter, mine: Mine, base: string, theirs: Content): Joined {
   const other = theirs?.hash ?? '';
   const isUnchanged = mine.hash === base && (mine.hash !== '' || !mine.isWork);
-  const runs = mine.runs ?? (theirs && isExecutable(theirs.type));
-  if (isUnchanged || mine.hash === other)
-    return !theirs || isLink(theirs.type) || runs === isExecutable(theirs.type)
-      ? { how: 'theirs' }
-      : { how: 'merged', content: { ...theirs, type: typeFor(theirs.type, { type: 'F', executable: runs }) } };
+  if (isUnchanged || mine.hash === other) return { how: 'theirs' };
   if (other === base) return { how: 'mine' };
   if (!mine.hash || !theirs || !base || isLink(mine.type) || isLink(theirs.type)) return { how: '' };
   const text = mergeFiles(mine.path, contentPath(server, base), contentPath(server, other));
   if (text === undefined) return { how: '' };
-  return {
-    how: 'merged',
-    content: { ...contents.put(Buffer.from(text)), type: typeFor(mine.type, { type: 'F', executable: runs }) },
-  };
+  return { how: 'merged', content: { ...contents.put(Buffer.from(text)), type: mine.type } };
 }
 
 /**
