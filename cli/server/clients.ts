@@ -12,8 +12,9 @@ export interface Client {
   stream: string;
   options: string;
   updated: number;
-  /** The highest changelist that it has, and the one up to which it has everything. */
+  /** The changelist that it was last synced to. */
   latest: number;
+  /** Only files that were submitted since this changelist may differ from the newest ones; 0 for unknown. */
   complete: number;
   /** The description of its default changelist. */
   desc: string;
@@ -42,7 +43,7 @@ export function putClient(server: Server, client: Omit<Client, 'latest' | 'compl
   insert.run(name, owner, host, root, stream, options, updated);
 }
 
-/** Records up to which changelist a client workspace is completely synced; 0 for unknown. */
+/** Changes `Client.complete`. */
 export function setComplete({ server, client }: { server: Server; client: Client }, change: number): void {
   server.db.prepare('UPDATE client SET complete = ? WHERE name = ?').run(change, client.name);
   client.complete = change;

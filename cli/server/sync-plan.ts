@@ -55,7 +55,6 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
   const { server, client } = site;
   const last = newest(site);
   const change = wanted.change ?? last;
-  // After a complete sync, only files submitted since can differ.
   const isNext = !wanted.places && !wanted.force && client.complete > 0;
   const targets = isNext ? nextFiles(site, change, last) : targetFiles(site, wanted, change);
   const had = new Map<string, Had>();
