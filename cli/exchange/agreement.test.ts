@@ -272,6 +272,19 @@ for (const [what, act, files, opened] of [
     { gone: 'delete' },
   ],
   [
+    'an experiment that is applied to a Main without versions',
+    async (ann) => {
+      await ann.run('create', 'experiment', 'Fog');
+      edit(ann, 'mine', 'edited');
+      await ann.save('Fog');
+      await ann.run('use', 'experiment');
+      await ann.run('remove', 'version', 'HEAD');
+      await ann.run('copy', 'experiment', 'Fog', '--merge');
+    },
+    { gone: '1', mine: 'edited', theirs: '2' },
+    { mine: 'edit' },
+  ],
+  [
     'what is staged after all versions were removed',
     async (ann) => {
       await ann.run('remove', 'version', 'HEAD');

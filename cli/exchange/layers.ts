@@ -1,9 +1,9 @@
 import { randomName } from '../store/disk/digest.ts';
-import { currentLayers, groundOf, setGround, type Layers } from '../store/state/ground.ts';
+import { currentLayers, groundOf, layersIn, setGround, type Layers } from '../store/state/ground.ts';
 import { ObjectWriter } from '../store/contents/objects.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
-import { headIn, replaceVersion, startOf } from '../store/state/timeline.ts';
+import { replaceVersion, startOf } from '../store/state/timeline.ts';
 import {
   differences,
   editTree,
@@ -98,7 +98,7 @@ export function isEdited({ reader }: Trees, version: Version): boolean {
  * else a merge would take the experiment's older files for changes, and undo what others have done since.
  */
 function keepCommon(trees: Trees, state: State, old: ReadonlyMap<string, string>): void {
-  const treeOf = (experiment: Experiment): string => state.versions.get(headIn(state, experiment).hash)?.tree ?? '';
+  const treeOf = (experiment: Experiment): string => layersIn(state, experiment).tree;
   const main = state.experiments.find(({ id }) => id === mainId)!;
   for (const experiment of state.experiments) {
     const { id } = experiment;

@@ -5,8 +5,8 @@ import { statsAt } from './disk/files.ts';
 import { withLock } from './disk/lock.ts';
 import { topFolders } from './scan/scan.ts';
 import { editStage, stageChanges } from './staging.ts';
+import { layersIn } from './state/ground.ts';
 import { mainId, openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
-import { headIn } from './state/timeline.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
 import { comparison } from './version-items.ts';
 
@@ -18,7 +18,7 @@ export async function diffExperiment(input: { workdir: string; name: string }): 
   const store = openStore(input.workdir);
   const state = readState(store);
   const experiment = findExperiment(state, input.name);
-  const treeOf = (each: Experiment): string => state.versions.get(headIn(state, each).hash)?.tree ?? '';
+  const treeOf = (each: Experiment): string => layersIn(state, each).tree;
   const main = treeOf(state.experiments.find(({ id }) => id === mainId)!);
   const tree =
     experiment.id === state.active

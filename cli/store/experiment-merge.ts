@@ -1,7 +1,7 @@
 import { Failure } from '../failure.ts';
 import { changeFiles } from './working/change-files.ts';
 import { findExperiment } from './experiments.ts';
-import { groundOf, standOn } from './state/ground.ts';
+import { groundOf, layersIn, standOn } from './state/ground.ts';
 import { findClash, sortChanges, type Both, type Grounds, type Sorted } from './contents/merge.ts';
 import { withLock } from './disk/lock.ts';
 import { ObjectWriter } from './contents/objects.ts';
@@ -43,11 +43,12 @@ interface Comparison {
 export function treesOf(state: State, experiment: Experiment): Comparison['trees'] {
   const { id } = experiment;
   const start = startOf(state, experiment);
-  const [main, own] = [mainOf(state), experiment].map((each) => state.versions.get(headIn(state, each).hash));
+  const main = mainOf(state);
+  const taken = takenBy(state, state.versions.get(headIn(state, main).hash));
   return {
-    base: takenBy(state, main)[id] ?? start?.taken?.[id] ?? start?.tree ?? '',
-    ours: main?.tree ?? '',
-    theirs: own?.tree ?? '',
+    base: taken[id] ?? start?.taken?.[id] ?? start?.tree ?? state.given ?? '',
+    ours: layersIn(state, main).tree,
+    theirs: layersIn(state, experiment).tree,
   };
 }
 
@@ -62,7 +63,7 @@ async function compareWithMain(store: Store, state: State, { name, unsaved }: Me
   if (next !== undefined && state.active === main.id) trees.ours = next;
   if (next !== undefined && state.active === experiment.id) trees.theirs = next;
   const grounds: Grounds = {
-    theirs: groundOf(state.versions.get(headIn(state, experiment).hash)),
+    theirs: layersIn(state, experiment).ground,
     all: Array.from(state.versions, groundOf),
   };
   return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees, grounds) };
@@ -133,8 +134,7 @@ async function mergedTree(
   const { sorted, main, experiment, trees } = comparison;
   const taken = [...sorted.theirs];
   // Files that changed only in the experiment take its ground. Conflicts and merged texts keep Main's.
-  const groundIn = (each: Experiment): string => groundOf(state.versions.get(headIn(state, each).hash));
-  const [ours, theirs] = [groundIn(main), groundIn(experiment)];
+  const [ours, theirs] = [layersIn(state, main).ground, layersIn(state, experiment).ground];
   const grounds = ours === theirs ? [] : taken.map(([path]): Edit => [path, reader.file(theirs, path)]);
   const open: string[] = [];
   for (const conflict of sorted.conflicts) {

@@ -1,5 +1,6 @@
 import { ObjectWriter } from '../contents/objects.ts';
-import type { State, Store } from './state.ts';
+import type { Experiment, State, Store } from './state.ts';
+import { headIn } from './timeline.ts';
 import { differences, editTree, sameContent, TreeReader, type Edit } from '../contents/tree.ts';
 import type { Version } from './version-list.ts';
 
@@ -22,11 +23,18 @@ export function setGround(version: Version, ground: string): void {
   version.taken = { ...version.taken, [serverLine]: ground };
 }
 
-/** The layers of the current version. Without any version, what the server has given stands in its place. */
-export function currentLayers({ head, versions, given = '' }: State): Layers {
-  const version = versions.get(head.hash);
+/** The layers of a version. Where there is none, what the server has given stands in its place. */
+function layersAt({ versions, given = '' }: State, hash: string): Layers {
+  const version = versions.get(hash);
   return version ? { tree: version.tree, ground: groundOf(version) } : { tree: given, ground: given };
 }
+
+/** Those of the current version. */
+export const currentLayers = (state: State): Layers => layersAt(state, state.head.hash);
+
+/** Those of the version that an experiment stands on. */
+export const layersIn = (state: State, experiment: Experiment): Layers =>
+  layersAt(state, headIn(state, experiment).hash);
 
 /** All versions, parents before children. */
 export const inOrder = ({ versions }: Pick<State, 'versions'>): Version[] =>
