@@ -19,23 +19,23 @@ export const hasTracked = (store: Store, state: State): boolean => state.supplie
 export async function supplyTracked(work: Work, state: State): Promise<void> {
   const { store } = work;
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
-  const reader = new TreeReader(store.folder);
   const needed: Edit[] = [];
   const checked = new Set<string>();
   const seen = new Set<string>();
-  const look = (folder: string, at: string): void => {
+  const look = (reader: TreeReader, folder: string, at: string): void => {
     if (!folder || seen.has(`${at} ${folder}`)) return;
     seen.add(`${at} ${folder}`);
     for (const [name, item] of reader.items(folder)) {
       const path = at + name;
-      if (item.type === 'D') look(item.hash, `${path}/`);
+      if (item.type === 'D') look(reader, item.hash, `${path}/`);
       else if (!checked.has(item.hash) && rules.covers(path)) {
         checked.add(item.hash);
         if (!hasContent(store.folder, item)) needed.push([path, item]);
       }
     }
   };
-  for (const { tree } of state.versions) look(tree, '');
+  // A reader for each version, since it keeps all that it has read.
+  for (const { tree } of state.versions) look(new TreeReader(store.folder), tree, '');
   await supply(work, needed);
   state.supplied = rulesOf(store, state);
 }
