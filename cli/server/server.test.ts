@@ -184,6 +184,12 @@ test('many processes share one server', async () => {
 
   const list = await orvik('~', 'list', 'clients', '--xquser', user);
   assert.equal(list.body.clientsList.length, 9);
+  // A second try may take its client again, but not the one of another machine.
+  const again = [
+    await create('client0', '0'),
+    await orvik('~', 'create', 'client', 'client0', join(home, '0'), '--xquser', user, '--xqhost', 'laptop'),
+  ];
+  assert.deepEqual(failures(again), ['', 'xq/0']);
   const sessions = eight.flatMap((index) => [
     login(port, user, 'pw'),
     orvik(join(home, `${index}`), 'describe', 'info'),

@@ -30,14 +30,21 @@ export function createClient(input: Wanted): ProtoCmdCreateClient {
     if (input.template && !template)
       throw new Failure('clientNotFound', `There is no client workspace "${input.template}".`);
     const stream = input.stream || template?.stream || '';
+    const { host } = settings;
     const found = findClient(server, name);
     if (found && found.owner !== user)
       throw new Failure('refused', `There is already a client workspace "${name}". It belongs to ${found.owner}.`);
     // The very same client once more is no mistake: someone tries again after a later step has failed.
-    if (found && !input.setroot && !(found.root === root && found.stream === stream))
-      throw new Failure('refused', `There is already a client workspace "${name}". Its folder is ${found.root}.`);
+    const isSame = found?.root === root && found.stream === stream && found.host === host;
+    if (found && !input.setroot && !isSame) {
+      const place = found.host === host ? '' : ` on ${found.host}`;
+      throw new Failure(
+        'refused',
+        `There is already a client workspace "${name}". Its folder is ${found.root}${place}.`,
+      );
+    }
     const made = { name, owner: user, stream, options: input.clobber ? 'clobber' : 'noclobber' };
-    putClient(server, { ...(found ?? made), host: settings.host, root, updated: Date.now() });
+    putClient(server, { ...(found ?? made), host, root, updated: Date.now() });
     mkdirSync(root, { recursive: true });
     if (!input['create-xqconfig']) return new ProtoCmdCreateClient();
     const { port } = settings;
