@@ -24,6 +24,9 @@ export const order = [
   'shell',
 ];
 
+/** The folders of the version store in their order, likewise. */
+const storeOrder = ['disk', 'threads', 'contents', 'state', 'scan', 'working'];
+
 /** The area of a file of the window ("ui/core"), or of the rest ("app/shell", "cli", "td/render"). */
 function areaOf(path: string): string {
   const parts = path.split('/');
@@ -35,6 +38,7 @@ function areaOf(path: string): string {
 /** The rule that an import breaks, if any. */
 export function brokenRule(from: string, to: string): string | undefined {
   const [here, there] = [areaOf(from), areaOf(to)];
+  if (from.startsWith('cli/store/') && to.startsWith('cli/store/')) return brokenInStore(from, to);
   if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);
   if (here === there || here === 'ui' || here === 'ui/testing' || from.startsWith('test/')) return undefined;
   if (here === 'scripts' || /\.(spec|test)\.ts$/.test(from)) return undefined;
@@ -69,6 +73,17 @@ function brokenInBackEnd(here: string, there: string, from: string): string | un
   if (['exchange', 'commands', 'testing.ts'].includes(here)) return undefined;
   if (here === 'store' || here === 'server') return `the ${here} must not import from the ${there}`;
   return 'shared modules must not import from the store, the server or the exchange';
+}
+
+function brokenInStore(from: string, to: string): string | undefined {
+  const [here, there] = [from, to].map((path) => path.split('/')[2]!) as [string, string];
+  // The threads load on demand what others let them run.
+  const isFree =
+    !from.includes('/', 'cli/store/'.length) || from.endsWith('.test.ts') || from.endsWith('/threads/jobs.ts');
+  if (isFree || here === there) return undefined;
+  const [own, other] = [storeOrder.indexOf(here), storeOrder.indexOf(there)];
+  if (own < 0) return `${here} is missing from the order of the store's folders`;
+  return other < 0 || other > own ? `${there} lies above ${here}` : undefined;
 }
 
 /** The names in the braces of an import or export. */

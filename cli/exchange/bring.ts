@@ -4,7 +4,7 @@ import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
-import { readIgnoreFile, Rules } from '../store/working/rules.ts';
+import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';

@@ -11,7 +11,7 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
-import { readIgnoreFile, Rules } from '../store/working/rules.ts';
+import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { touch } from '../store/working/touch.ts';
 import { findStore } from './work.ts';
 

@@ -8,7 +8,7 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { withLock } from '../store/disk/lock.ts';
+import { withLock } from '../store/working/change.ts';
 import { openStore, pathIn } from '../store/state/state.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { syncType } from './sorting.ts';

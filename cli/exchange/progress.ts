@@ -1,5 +1,5 @@
 import type { Report } from '../reply.ts';
-import type { OnFile } from '../store/working/keep.ts';
+import type { OnFile } from '../store/threads/tasks.ts';
 import type { Work } from './work.ts';
 
 /** Milliseconds between two lines. */

@@ -1,7 +1,7 @@
 import { Failure } from '../failure.ts';
 import { fileFinder } from '../server/disk.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
-import { isFirstIgnoreFile } from '../store/working/rules.ts';
+import { isFirstIgnoreFile } from '../store/scan/rules.ts';
 import type { State } from '../store/state/state.ts';
 import { runsAlike } from '../store/contents/tree.ts';
 import { contentAt, itemOf, runsOnPurpose } from './server-contents.ts';

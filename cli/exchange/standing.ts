@@ -3,7 +3,7 @@ import { hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles, putOpen, type OpenFile } from '../server/opened.ts';
 import type { Revision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
-import { withLock as withStoreLock } from '../store/disk/lock.ts';
+import { withLock as withStoreLock } from '../store/working/change.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { GivenUp } from '../store/working/unfinished.ts';

@@ -1,6 +1,6 @@
 import { digestOf } from '../store/disk/digest.ts';
 import { hasContent } from '../store/contents/objects.ts';
-import { readIgnoreFile, Rules } from '../store/working/rules.ts';
+import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import type { State, Store } from '../store/state/state.ts';
 import { TreeReader, type Edit } from '../store/contents/tree.ts';
 import { supply } from './server-contents.ts';

@@ -2,7 +2,7 @@ import type { ProtoVersionItemComparison } from '../../desktop/ui/schema/index.t
 import { diskPath } from './disk/disk-names.ts';
 import { findExperiment } from './experiments.ts';
 import { statsAt } from './disk/files.ts';
-import { withLock } from './disk/lock.ts';
+import { withLock } from './working/change.ts';
 import { topFolders } from './scan/scan.ts';
 import { editStage, stageChanges } from './staging.ts';
 import { layersIn } from './state/ground.ts';

@@ -3,18 +3,9 @@ import { changeFiles } from './working/change-files.ts';
 import { findExperiment } from './experiments.ts';
 import { groundOf, layersIn, standOn } from './state/ground.ts';
 import { findClash, sortChanges, type Both, type Grounds, type Sorted } from './contents/merge.ts';
-import { withLock } from './disk/lock.ts';
+import { change, withLock } from './working/change.ts';
 import { ObjectWriter } from './contents/objects.ts';
-import {
-  change,
-  mainId,
-  openStore,
-  pathIn,
-  readState,
-  type Experiment,
-  type State,
-  type Store,
-} from './state/state.ts';
+import { mainId, openStore, pathIn, readState, type Experiment, type State, type Store } from './state/state.ts';
 import { modeOf } from './restore.ts';
 import { topFolders } from './scan/scan.ts';
 import { stageChanges } from './staging.ts';

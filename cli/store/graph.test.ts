@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { Workspace } from '../testing.ts';
-import { change, openStore } from './state/state.ts';
+import { change } from './working/change.ts';
+import { openStore } from './state/state.ts';
 
 test('each line of versions has a lane, down to the version that it starts from', async () => {
   using workspace = await Workspace.make();

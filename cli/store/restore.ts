@@ -6,7 +6,7 @@ import {
 import { Failure } from '../failure.ts';
 import { changeFiles } from './working/change-files.ts';
 import { groundOf, standOn } from './state/ground.ts';
-import { readIgnoreFile, Rules } from './working/rules.ts';
+import { readIgnoreFile, Rules } from './scan/rules.ts';
 import { openStore, pathIn, type State } from './state/state.ts';
 import { editStage } from './staging.ts';
 import { activeExperiment, findVersion, referencesOf, timeline } from './state/timeline.ts';

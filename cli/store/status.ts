@@ -28,7 +28,7 @@ export async function status(input: StatusInput, meet?: Meet): Promise<ProtoCmdS
 async function find(input: StatusInput, meet?: Meet): Promise<Found[]> {
   const store = openStore(input.workdir);
   // Taking the lock finishes an interrupted restore, whose files would look changed.
-  if (isUnfinished(store.folder)) await (await import('./disk/lock.ts')).withLock(store.folder, () => {});
+  if (isUnfinished(store.folder)) await (await import('./working/change.ts')).withLock(store.folder, () => {});
   let state = readState(store);
   if (await meet?.(store, state)) state = readState(store);
   const base = input['base-target'];

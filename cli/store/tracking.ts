@@ -13,8 +13,9 @@ import { fill } from '../fill.ts';
 import { absolute, inside, isWithin } from '../paths.ts';
 import { diskPath } from './disk/disk-names.ts';
 import { statsAt } from './disk/files.ts';
-import { ignoreFile, readIgnoreFile, Rules } from './working/rules.ts';
-import { change, openStore, pathIn, readState, type State, type Store } from './state/state.ts';
+import { ignoreFile, readIgnoreFile, Rules } from './scan/rules.ts';
+import { change } from './working/change.ts';
+import { openStore, pathIn, readState, type State, type Store } from './state/state.ts';
 
 interface Paths {
   workdir: string;

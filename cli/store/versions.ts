@@ -13,7 +13,8 @@ import { randomName } from './disk/digest.ts';
 import { fullVersion, replyWith } from './full-version.ts';
 import { groundFor, setGround } from './state/ground.ts';
 import { topFolders } from './scan/scan.ts';
-import { change, openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
+import { change } from './working/change.ts';
+import { openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
 import {
   activeExperiment,
   findVersion,

@@ -27,7 +27,7 @@ export async function createWorkspace(input: {
   makeFolder(store.folder);
   closeToOthers(store.folder);
   for (const folder of ['objects', 'versions']) mkdirSync(join(store.folder, folder), { recursive: true });
-  const { withLock } = await import('./disk/lock.ts');
+  const { withLock } = await import('./working/change.ts');
   await withLock(store.folder, () => {
     if (isStore(store)) throw new Failure('refused', `There is already a workspace at ${input.folder}.`);
     if (readdirSync(join(store.folder, 'versions')).length)

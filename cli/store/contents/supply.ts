@@ -1,6 +1,6 @@
 import { Crew, tasksOf } from '../threads/crew.ts';
-import { copyHelpers, inTasks } from '../working/keep.ts';
-import { giveContents } from '../disk/new-files.ts';
+import { copyHelpers, inTasks } from '../threads/tasks.ts';
+import { bringContents } from '../disk/new-files.ts';
 import type { SupplySetting } from './supply-job.ts';
 
 export interface Needed {
@@ -20,4 +20,14 @@ export async function supplyStore(setting: SupplySetting, files: readonly Needed
   // Sorted by hash, so that threads work in different folders.
   await crew.share('take', tasksOf(inTasks([...sizes.keys()].sort())));
   crew.release();
+}
+
+/** Links contents into a store, on other threads. The result tells which of them are done; the caller does the rest. */
+async function giveContents(
+  { folder, supply }: SupplySetting,
+  hashes: readonly string[],
+): Promise<(i: number) => boolean> {
+  const facts = new Float64Array(2 * hashes.length + 2);
+  if (hashes.length) await bringContents([supply, folder, '', hashes.join('\0\0'), ''], facts);
+  return (i) => facts[2 * i]! > 0;
 }

@@ -4,7 +4,7 @@ import { diskPath, namesIn, type DiskPath } from '../disk/disk-names.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { statsAt } from '../disk/files.ts';
 import { digestOf, hashFile } from '../disk/digest.ts';
-import { isStorable, type Rules } from '../working/rules.ts';
+import { isStorable, type Rules } from './rules.ts';
 import { mayChangeUnseen, stampOf } from '../disk/stamps.ts';
 import { Bit } from './status-bits.ts';
 import { runsAlike, sameContent, type Folder, type Item, type TreeReader } from '../contents/tree.ts';

@@ -2,7 +2,7 @@ import { textOf, type Tasks } from '../threads/crew.ts';
 import type { Jobs } from '../threads/jobs.ts';
 import { currentFolder } from '../disk/files.ts';
 import { scanFolder, seenAgain, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
-import { Rules } from '../working/rules.ts';
+import { Rules } from './rules.ts';
 import { parseSeen } from './scan-cache.ts';
 import type { State } from '../state/state.ts';
 import { TreeReader } from '../contents/tree.ts';

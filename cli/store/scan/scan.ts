@@ -4,7 +4,7 @@ import { diskPath } from '../disk/disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
-import { readIgnoreFile } from '../working/rules.ts';
+import { readIgnoreFile } from './rules.ts';
 import {
   findSeen,
   forgetLearned,

@@ -3,7 +3,6 @@ import { dirname, join } from 'node:path';
 import { Failure } from '../../failure.ts';
 import { absolute, inside, storeName } from '../../paths.ts';
 import { replaceFile, statsAt } from '../disk/files.ts';
-import { withLock } from '../disk/lock.ts';
 import { isHash } from '../contents/objects.ts';
 import { nameGrounds } from './ground.ts';
 import { rebuildState } from './rebuild.ts';
@@ -217,14 +216,4 @@ export function stateToChange(store: Store): State {
   // Only the store of an older program is read as a whole by now.
   if (state.versions.isRead) learnMessages(store, state.versions);
   return state;
-}
-
-/** Changes the state under the lock. Nothing is saved when `work` throws. */
-export function change<T>(store: Store, work: (state: State) => T | Promise<T>): Promise<T> {
-  return withLock(store.folder, async () => {
-    const state = stateToChange(store);
-    const result = await work(state);
-    writeState(store, state);
-    return result;
-  });
 }

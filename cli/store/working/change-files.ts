@@ -5,7 +5,7 @@ import { putBack } from './aside.ts';
 import { diskPath, type DiskPath } from '../disk/disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { standOn } from '../state/ground.ts';
-import { withLock } from '../disk/lock.ts';
+import { withLock } from './change.ts';
 import { pathsOf } from './new-folders.ts';
 import { readState, stateToChange, storeAt, writeState, type State, type Store } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
