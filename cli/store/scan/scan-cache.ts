@@ -31,8 +31,12 @@ export type CacheText = KeptText | (TextFacts & { text: string });
 
 const layout = 6;
 
-export const readScanCache = (folder: string): ScanCache | undefined =>
-  readCache<ScanCache>(folder, 'status', layout)?.header;
+/** The cache; nothing when there is none, or a damaged one. */
+export function readScanCache(folder: string): ScanCache | undefined {
+  const cache = readCache<ScanCache>(folder, 'status', layout)?.header;
+  const isWhole = ({ folders, prints, place }: KeptText): boolean => [folders, prints, place].every(Array.isArray);
+  return Array.isArray(cache?.texts) && cache.texts.every(isWhole) ? cache : undefined;
+}
 
 /** Reads a text; empty when its file is missing. */
 export function readText(folder: string, { place: [name, start, length] }: KeptText): Buffer {
