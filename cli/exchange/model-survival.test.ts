@@ -9,6 +9,9 @@ type Files = Record<string, string>;
 const paths = ['a', 'b c', 'd/e', 'd/f #1', 'g/h/i', 'j@k'];
 const flip = (chance = 0.5): boolean => Math.random() < chance;
 
+/** How often each file was deleted on the server. */
+const deletions = Object.fromEntries(paths.map((path) => [path, 0]));
+
 /** One person, with a model of their files: those from the server, with their own changes on top. */
 class Person {
   readonly name: string;
@@ -16,6 +19,8 @@ class Person {
   private base: Files = {};
   private own: Record<string, string | undefined> = {};
   private count = 0;
+  /** The deletions that this person has seen. */
+  private seen = { ...deletions };
 
   constructor(name: string, workspace: Workspace) {
     this.name = name;
@@ -85,11 +90,24 @@ class Person {
       changelist = changesList.at(-1).changelist.change;
     }
     for (const [path, content] of Object.entries(this.own)) {
+      const isGoing = content === undefined && path in server;
+      // Others may have deleted the file too, and made another one in its place since: that one can stay.
+      if (isGoing && this.seen[path] !== deletions[path] && !(await this.isDeleted(path))) {
+        delete this.base[path];
+        continue;
+      }
+      if (isGoing) deletions[path]!++;
+      this.seen[path] = deletions[path]!;
       for (const files of [server, this.base])
         if (content === undefined) delete files[path];
         else files[path] = content;
     }
     this.own = {};
+  }
+
+  private async isDeleted(path: string): Promise<boolean> {
+    const { fstatsList } = await this.run('describe', 'fstat', '...');
+    return !fstatsList.some((each: any) => each.filerelpath === path && !each.headaction.endsWith('delete'));
   }
 
   async sync(server: Files): Promise<void> {
@@ -109,6 +127,7 @@ class Person {
       }
     }
     this.base = { ...server };
+    this.seen = { ...deletions };
     // A file that was only taken away comes back with newer changes. One that others have deleted too is nobody's any more.
     for (const path of paths) {
       const isSettled = !(path in server) || existsSync(join(this.workspace.root, path));
