@@ -34,8 +34,8 @@ const layout = 6;
 /** The cache; nothing when there is none, or a damaged one. */
 export function readScanCache(folder: string): ScanCache | undefined {
   const cache = readCache<ScanCache>(folder, 'status', layout)?.header;
-  const isWhole = ({ folders, prints, place }: KeptText): boolean => [folders, prints, place].every(Array.isArray);
-  return Array.isArray(cache?.texts) && cache.texts.every(isWhole) ? cache : undefined;
+  const isKept = ({ folders, prints, place }: KeptText): boolean => [folders, prints, place].every(Array.isArray);
+  return Array.isArray(cache?.texts) && cache.texts.every(isKept) ? cache : undefined;
 }
 
 /** Reads a text; empty when its file is missing. */
@@ -99,11 +99,17 @@ export function findSeen(folder: string, { texts }: ScanCache, path: string): Se
 /** Parses a text; nothing when it is missing or damaged. */
 export function parseSeen(text: string): Seen[] | undefined {
   try {
-    return JSON.parse(text) as Seen[];
+    const all = JSON.parse(text) as Seen[];
+    return all.every(isWhole) ? all : undefined;
   } catch {
     return undefined;
   }
 }
+
+/** A single wrong letter can leave JSON that lacks a field. */
+const isWhole = ({ path, kinds, names, sizes, stamps, hashes, states, missing }: Seen): boolean =>
+  [path, kinds].every((each) => typeof each === 'string') &&
+  [names, sizes, stamps, hashes, states, missing].every(Array.isArray);
 
 /** Hashes of files that commands have read or written since the last scan, by folder and name. */
 export type Learned = Map<string, Map<string, Known>>;
