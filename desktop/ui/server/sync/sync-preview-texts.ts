@@ -40,15 +40,17 @@ export function describeSyncPreview(preview: SyncPreview, changelist: string): T
 const effects: Readonly<Record<string, FileLine['effect']>> = { a: 'added', e: 'edited', d: 'deleted' };
 const words = { added: 'add', edited: 'update', deleted: 'delete', other: 'update' } as const;
 
+const effectOf = (file: ProtoXQSyncFileResponse): FileLine['effect'] => effects[file.getAction().charAt(0)] ?? 'other';
+
 export function syncLineOf(file: ProtoXQSyncFileResponse): FileLine {
-  const effect = effects[file.getAction().charAt(0)] ?? 'other';
+  const effect = effectOf(file);
   const tooltip = `Sync will ${words[effect]} this file`;
   return { path: file.getDepotfile(), effect, tooltip, amount: `[${formatByteStr(file.getFilesize())}]` };
 }
 
 /** Says how much a sync takes away, as from a workspace that has gone to an emptier stream; nothing when it doesn't. */
 export function describeDeletions(preview: SyncPreview): string {
-  const lines = preview.getSync().getFilesList().map(syncLineOf);
-  const deleted = lines.filter(({ effect }) => effect === 'deleted').length;
+  const files = preview.getSync().getFilesList();
+  const deleted = files.filter((file) => effectOf(file) === 'deleted').length;
   return deleted ? `${counted(deleted, 'file')} will be deleted from this workspace.` : '';
 }
