@@ -1,6 +1,5 @@
-import { chmodSync } from 'node:fs';
 import { withLock } from '../database.ts';
-import { fileFinder } from '../server/disk.ts';
+import { changeMode, fileFinder } from '../server/disk.ts';
 import { findHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
 import type { Known } from '../store/scan/folder-scan.ts';
@@ -34,10 +33,10 @@ export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new 
     const isResting = Date.now() - stats.mtimeMs > restTime;
     const isAsRead = item?.size === stats.size && item.mtime === Math.trunc(stats.mtimeMs) && isResting;
     const full = paths.absolute(local);
-    chmodSync(full, stats.mode & 0o555);
+    changeMode(full, stats.mode & 0o555);
     const hash = isAsRead ? item.hash : contentAt(full);
     if (!isAsRead && hash !== findHad(server, client.name, local)?.hash) {
-      chmodSync(full, stats.mode & 0o777);
+      changeMode(full, stats.mode & 0o777);
       changed.push(path);
     } else if (isResting && isInStore(local)) facts.push([inStore(local), [stats.size, stampOf(fileAt(local)!), hash]]);
   }

@@ -4,7 +4,7 @@ import {
   ProtoRemoveResult,
 } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
-import { Failure } from '../failure.ts';
+import { Failure, failureOf } from '../failure.ts';
 import { fill } from '../fill.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
@@ -40,7 +40,7 @@ export async function submitChangelist(
   const { server } = work;
   const change = ownPending(work, input.changelist);
   const desc = input.description ?? (change ? undefined : work.client.desc);
-  const { number, head } = await inLine(work, async (state) => {
+  const { number, head, unfinished } = await inLine(work, async (state) => {
     finishClosing(work);
     const files = checkedFiles(work, change, desc);
     checkSent(work, state, change, files);
@@ -52,12 +52,15 @@ export async function submitChangelist(
       return refusal ?? record(work, change, desc, files, read, hash);
     });
     if (done instanceof Failure) throw done;
-    await catchUp(work, state, done.arrived);
-    finishClosing(work, read);
-    forgetSent(work, change);
-    return { number: done.number, head: hash };
+    // The next command that works with the server finishes what couldn't be done here.
+    const unfinished = await warningOf('The workspace is yet to take note of it', async () => {
+      await catchUp(work, state, done.arrived);
+      finishClosing(work, read);
+      forgetSent(work, change);
+    });
+    return { number: done.number, head: hash, unfinished };
   });
-  const warnings = input.squash && head ? await squashTo(input.workdir, head) : [];
+  const warnings = input.squash && head && !unfinished.length ? await squashTo(input.workdir, head) : unfinished;
   const [own, submitted] = [nameOf(change), `${number}`];
   return {
     body: {
@@ -80,14 +83,19 @@ function forgetSent({ store }: Work, change: number): void {
   if (gone) writeNotes(store, { ...notes, sent });
 }
 
-/** Removes all other versions. A failure becomes a warning, since the submit has succeeded. */
+/** Removes all other versions. */
 async function squashTo(workdir: string, hash: string): Promise<string[]> {
   const { squash } = await import('../store/squash.ts');
+  return warningOf('The other versions were kept', () => squash({ workdir, hash, mode: undefined }));
+}
+
+/** A failure becomes a warning, since the submit has succeeded. */
+async function warningOf(consequence: string, work: () => Promise<unknown>): Promise<string[]> {
   try {
-    await squash({ workdir, hash, mode: undefined });
+    await work();
     return [];
   } catch (error) {
-    return [`The other versions were kept: ${(error as Error).message}`];
+    return [`${consequence}: ${failureOf(error).message}`];
   }
 }
 

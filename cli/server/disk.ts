@@ -35,5 +35,14 @@ export function allowWriting({ paths }: Site, local: string): void {
 /** Makes a file read-only, as all files are that aren't open. */
 export function forbidWriting(site: Site, local: string): void {
   const stats = fileOnDisk(site, local);
-  if (stats?.isFile() && stats.mode & 0o222) chmodSync(site.paths.absolute(local), stats.mode & 0o555);
+  if (stats?.isFile() && stats.mode & 0o222) changeMode(site.paths.absolute(local), stats.mode & 0o555);
+}
+
+/** Only its owner may change the mode of a file. One that a container or another account has written keeps its own. */
+export function changeMode(path: string, mode: number): void {
+  try {
+    chmodSync(path, mode);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EPERM') throw error;
+  }
 }
