@@ -283,3 +283,22 @@ test('a sync that something is in the way of leaves files and versions as they a
   const hashes = (await ann.run('list', 'versions')).versionsList.map(({ hash }: any) => hash);
   assert.ok(hashes.includes(before.head.hash));
 });
+
+test('a file that was deleted by hand comes back for whoever asks for it', async () => {
+  using team = await Team.make({ 'a.txt': 'one\n', 'art/b.txt': 'one\n', 'art/c.txt': 'one\n' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  ann.remove('a.txt', 'art');
+  // It may be on purpose, and a reconcile opens it for delete.
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('sync', 'files', '...');
+  assert.deepEqual(ann.files(), {});
+  const preview = await ann.run('sync', 'files', 'a.txt', '--preview', '--list-files');
+  assert.deepEqual(
+    preview.filesList.map(({ depotfile }: any) => depotfile),
+    ['//depot/main/a.txt'],
+  );
+  await ann.run('sync', 'files', 'a.txt', 'art/b.txt');
+  assert.deepEqual(ann.files(), { 'a.txt': 'one\n', 'art/b.txt': 'one\n' });
+  assert.deepEqual(Object.keys(await ann.status()), ['.xqconfig', 'art/c.txt']);
+});

@@ -1,9 +1,10 @@
 import { findClashes } from '../clashes.ts';
 import { Failure } from '../failure.ts';
 import { foldedHere } from '../paths.ts';
+import { fileOnDisk } from './disk.ts';
 import { hadAt, hadBelow, type Had } from './have.ts';
 import { neighboursHere } from './neighbours.ts';
-import { openFiles, type OpenFile } from './opened.ts';
+import { findOpen, openFiles, type OpenFile } from './opened.ts';
 import { allRevisions, filesAt, findRevisionAt, headsOf, isDeleted, within, type Revision } from './revisions.ts';
 import type { Site } from './site.ts';
 import { isSafePath } from './view.ts';
@@ -64,6 +65,7 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
     for (const place of wanted.places ?? [''])
       for (const entry of hadBelow(server, client.name, place)) had.set(...entry);
   const clashes = clashesIn(site, targets, had, isNext || wanted.places !== undefined);
+  const named = new Set(wanted.places);
   const steps: SyncStep[] = [];
   for (const local of new Set([...targets.keys(), ...had.keys()])) {
     const [now, target] = [had.get(local), targets.get(local)];
@@ -71,11 +73,16 @@ export function planSync(site: Site, wanted: Wanted = {}): SyncPlan {
     if (clashes.has(local)) continue;
     // Targets come from the view, which yields safe paths only.
     if ((!to && !now) || (!target && !isSafePath(local))) continue;
-    if (!wanted.force && to && now?.path === to.path && now.rev === to.rev) continue;
+    const isThere = to && now?.path === to.path && now.rev === to.rev;
+    if (isThere && !wanted.force && !(named.has(local) && isLost(site, now))) continue;
     steps.push({ local, had: now, to });
   }
   return { change, clashes, steps: steps.sort((a, b) => (a.local < b.local ? -1 : 1)) };
 }
+
+/** Whether a file was deleted by hand, and not on the server's behalf. Who names it wants it back. */
+const isLost = (site: Site, { local, path }: Had): boolean =>
+  !fileOnDisk(site, local) && !findOpen(site.server, site.client.name, path);
 
 /** Files that can't exist beside each other. A partial sync is also compared with what the workspace has. */
 function clashesIn(
