@@ -5,7 +5,7 @@ import type { ProtoCmdCreateLock } from '../../schema/index.ts';
 import { ClaimRefresh, FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
 import { FileOp } from '../skipped/index.ts';
 import { SyncRunner } from '../sync/index.ts';
-import { alreadyOpenPaths, buildCheckoutFacts, closedPaths, outdatedPaths } from './checkout-facts.ts';
+import { alreadyOpenPaths, buildCheckoutFacts, closedPaths, type KnownFiles, outdatedPaths } from './checkout-facts.ts';
 import {
   buildClaimModeGate,
   buildLockGate,
@@ -33,7 +33,8 @@ export class ClaimFlows {
   async checkoutUIFlow(workdir: string, paths: string[], changelist?: string): Promise<boolean> {
     if (!paths.length) return true;
     const phrases = describePathsSelection(paths);
-    const records = this.xqFilesService.getFiles(workdir);
+    const records = await this.lookUp(workdir, paths);
+    if (!records) return this.stopCheckout(CheckoutResult.Failed);
     const facts = buildCheckoutFacts(paths, records);
     if (alreadyOpenPaths(paths, records).length === paths.length) {
       this.decisionBroker.reportDetail(CHECKOUT_RESULT, CheckoutResult.AlreadyOpen);
@@ -58,7 +59,8 @@ export class ClaimFlows {
   async optimisticLockUIFlow(workdir: string, paths: string[]): Promise<boolean> {
     if (!paths.length) return true;
     const phrases = describePathsSelection(paths);
-    const records = this.xqFilesService.getFiles(workdir);
+    const records = await this.lookUp(workdir, paths);
+    if (!records) return this.stopLock(LockResult.Failed);
     const facts = buildCheckoutFacts(paths, records);
     if (facts.exclusiveCount) {
       this.steps.refuse(exclusiveText(phrases));
@@ -80,6 +82,17 @@ export class ClaimFlows {
     this.steps.inform(`The following file(s) were locked: ${locked.join(' ')}`);
     this.decisionBroker.reportDetail(LOCK_RESULT, LockResult.Locked);
     return true;
+  }
+
+  /**
+   * What the server says of the files now: others may have submitted or claimed them since the window last looked. Nothing
+   * when that failed, which has been told then.
+   */
+  private async lookUp(workdir: string, paths: string[]): Promise<NonNullable<KnownFiles> | undefined> {
+    const files = paths.filter((path) => !path.endsWith('/...'));
+    const isKnown =
+      !files.length || (await this.steps.attempt(() => this.xqFilesService.requestAllFiles(workdir, files)));
+    return isKnown ? (this.xqFilesService.getFiles(workdir) ?? new Map()) : undefined;
   }
 
   private async checkOut(workdir: string, paths: string[], changelist?: string, thenLock = false): Promise<boolean> {

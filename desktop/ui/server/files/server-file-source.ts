@@ -127,12 +127,25 @@ export class ServerFileSource implements FileBrowserSource {
     restored
       .pipe(takeUntilDestroyed())
       .subscribe((workdir) => void this.xqSyncService.lookForNews(workdir).catch(() => undefined));
-    merge(this.xqFilesService.onClear$, submitted, restored)
+    merge(this.xqFilesService.onClear$, submitted, restored, this.overtaken())
       .pipe(takeUntilDestroyed())
       .subscribe((workdir) => {
         const nav = this.diskNavigation.getCurrentNavigation();
         if (nav.workspacePath === workdir) this.enter(nav, false);
       });
+  }
+
+  /** Tells the workspaces whose server has other changelists than at the last look. */
+  private overtaken(): Observable<string> {
+    const newest = new Map<string, string>();
+    return this.xqSyncService.onLoadSyncPreview$.pipe(
+      filter((value) => {
+        const [before, now] = [newest.get(value.getCwd()), value.getContents().getSync().getChange()];
+        newest.set(value.getCwd(), now);
+        return before !== undefined && before !== now;
+      }),
+      map((value) => value.getCwd()),
+    );
   }
 
   /** Tells the workspaces on a server in which a version was restored, or an experiment checked out. */
