@@ -94,6 +94,7 @@ export class XQSyncService {
   /** The same when nobody has asked for it. */
   async lookForNews(workdir: string): Promise<void> {
     await this.connectionService.waitForConnectionReady(workdir);
+    await this.connectionService.lookForServer(workdir);
     await this.previews.requestQuietly(workdir);
   }
 

@@ -111,7 +111,8 @@ export class ProjectViewToolbarComponent {
     void this.serverConflicts.settle({ title: '', description: '', cwd });
   }
 
-  protected signIn(): void {
+  protected async signIn(): Promise<void> {
+    if (!(await this.connection.needsLogin())) return;
     const { port, user } = this.connection.facts();
     void this.commands.run(CommandId.SessionLogin, { xqport: port || undefined, xquser: user || undefined });
   }

@@ -5,7 +5,7 @@ import { errorToMessage } from '../backend/index.ts';
 import { type ConnectionDetails, ConnectionService, ConsolidatedServerService } from '../connection/index.ts';
 import { ConnectionState, type News, newsOf, showErrorSnackbar } from '../core/index.ts';
 import type { ProtoCmdDescribeInfo } from '../schema/index.ts';
-import { type ConnectionFacts, noConnection } from './connection-display.ts';
+import { type ConnectionFacts, noConnection, showLoginButton } from './connection-display.ts';
 import {
   ConflictsService,
   describeObstacle,
@@ -93,6 +93,12 @@ export class WorkspaceConnection {
     this.knowsConflicts.set(Boolean(this.conflictsService.getConflicts(workdir)?.getContents().length));
     this.loading.set(workdir !== '');
     if (workdir) void this.reloadDepot(workdir);
+  }
+
+  /** Whether the person has to sign in. A server that was out of reach may be back, and the session with it. */
+  async needsLogin(): Promise<boolean> {
+    await this.xqConnectionService.lookForServer(this.workdir);
+    return showLoginButton(this.facts());
   }
 
   /** Results that come after the screen has moved on are dropped. */

@@ -76,6 +76,21 @@ it('is not signed out by a command that began before the session was there', asy
   expect(told).toEqual([ConnectionState.ConnectedAndAuthenticated]);
 });
 
+it('looks again for a server that did not answer, and for no other', async () => {
+  const attempt = connection.initConnection(W);
+  const config = new ProtoCmdDescribeConfig();
+  config.setPort('forge:1666');
+  (await backEnd.next()).answer(config);
+  (await backEnd.next()).refuse('connection', 0);
+  await attempt;
+  const looking = connection.lookForServer(W);
+  (await upToInfo()).answer();
+  await looking;
+  await connection.lookForServer(W);
+  expect(told).toEqual([ConnectionState.NotConnected, ConnectionState.ConnectedAndAuthenticated]);
+  expect(backEnd.asked).toHaveLength(5);
+});
+
 it('keeps state and names when the configuration cannot be read', async () => {
   const first = connection.initConnection(W);
   (await upToInfo()).answer();

@@ -55,6 +55,13 @@ export class ConnectionService {
     return this.read(workdir) ?? new ConnectionDetails(workdir);
   }
 
+  /** Connects anew to a server that didn't answer the last time, as in another network or before a sleep. */
+  async lookForServer(workdir: string): Promise<void> {
+    const details = this.read(workdir);
+    if (details?.getConnectionState() === ConnectionState.NotConnected && details.getXQPort())
+      await this.initConnection(workdir);
+  }
+
   /** Waits for attempts that run, though not for ever when new ones keep replacing them. */
   async waitForConnectionReady(workdir: string): Promise<void> {
     for (let waits = 0; waits < MOST_WAITS; waits++) {
