@@ -12,7 +12,7 @@ import {
   showErrorSnackbar,
   TIMELINE_DELETE_FLAG,
 } from '../../core/index.ts';
-import { ExchangesService, XQSyncService } from '../../server-data/index.ts';
+import { ClaimRefresh, ExchangesService, XQSyncService } from '../../server-data/index.ts';
 import {
   activeExperimentCards,
   type ExperimentCard,
@@ -35,6 +35,7 @@ export class LocalVersionsState {
   private readonly featureFlagService = inject(FeatureFlagsService);
   private readonly xqExchangesService = inject(ExchangesService);
   private readonly xqSyncService = inject(XQSyncService);
+  private readonly claimRefresh = inject(ClaimRefresh);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly experimentsService = inject(ExperimentsService);
   private readonly workspace = inject(TimelineWorkspace);
@@ -155,13 +156,22 @@ export class LocalVersionsState {
       void this.commandBus.dispatch(CommandId.WorkspaceRefreshStatus, { workdir });
   }
 
-  /** People change files in other programs, and anywhere in the workspace. Meanwhile colleagues submit theirs. */
+  /**
+   * People change files in other programs, and anywhere in the workspace. Meanwhile colleagues submit theirs, and another
+   * window may have checked some out.
+   */
   private lookAfterAbsence(): void {
     const workdir = this.workspace.workdir();
     if (!workdir || scriptPathFromArgv()) return;
     // The card and the connection say what went wrong.
     this.ovkWorkspaceService.status(workdir, StatusScanMode.DiscardIfInFlight).catch(() => undefined);
-    this.xqSyncService.lookForNews(workdir).catch(() => undefined);
+    this.lookAtServer(workdir).catch(() => undefined);
+  }
+
+  /** A session that has ended shows by the first question, and nothing else is asked then. */
+  private async lookAtServer(workdir: string): Promise<void> {
+    await this.xqSyncService.lookForNews(workdir);
+    await this.claimRefresh.refresh(workdir);
   }
 
   private applyExperimentCard(): void {

@@ -30,7 +30,7 @@ import {
   ProtoVersionExchange,
   ProtoXQChangesResponse,
 } from '../../schema/index.ts';
-import { ExchangesService, RavelintChangesStateService, XQSyncService } from '../../server-data/index.ts';
+import { ClaimRefresh, ExchangesService, RavelintChangesStateService, XQSyncService } from '../../server-data/index.ts';
 import { CannedBackEnd, emptyMessage } from '../../testing/canned-back-end.ts';
 import { drawn } from '../../testing/dialogs.ts';
 import { answerFor, type KnownStore } from '../../testing/known-store.ts';
@@ -533,9 +533,10 @@ it('looks again for what changed while it looked, and while the person was away'
   expect(scans() - before).toBe(2);
   known.status = { 'other/folder.txt': WdModified };
   const looked = vi.spyOn(TestBed.inject(XQSyncService), 'lookForNews');
+  const claims = vi.spyOn(TestBed.inject(ClaimRefresh), 'refresh').mockResolvedValue();
   window.dispatchEvent(new Event('focus'));
   await settled();
-  expect(looked).toHaveBeenCalledExactlyOnceWith(W);
+  for (const look of [looked, claims]) expect(look).toHaveBeenCalledExactlyOnceWith(W);
   expect(textOf('clickable-all-changes')).toBe('other/folder.txtMOD');
 });
 
