@@ -3,7 +3,7 @@ import { afterEach, describe, mock, test } from 'node:test';
 import * as schema from '../schema/index.ts';
 import * as codes from './error-codes.ts';
 import { errorTextFor } from './error-texts.ts';
-import { errorToMessage, logInvokeCliError, setCrashReporter } from './error-message.ts';
+import { errorToFullMessage, errorToMessage, logInvokeCliError, setCrashReporter } from './error-message.ts';
 import { InvokeCliError, isErrorSchema, OrvikError } from './errors.ts';
 import { nameOf } from './name-of.ts';
 
@@ -44,6 +44,14 @@ describe('what people read of a failure', () => {
       mock.method(console, 'warn', () => {});
       assert.equal(errorToMessage(thrown), text);
     });
+
+  test('a file that only the back end names, and who has it', () => {
+    const locked = '//depot/main/boat.png is locked by bob.';
+    const known = errorTextFor('submit', 1);
+    assert.equal(errorToFullMessage(reported(locked, 'submit', 1)), `${known} ${locked}`);
+    assert.equal(errorToFullMessage(reported('M', 'submit', 1)), known);
+    assert.equal(errorToFullMessage(reported(locked, 'xq', 0)), locked);
+  });
 
   test('a message that is no text is logged', () => {
     const [log, error] = [mock.method(console, 'log', () => {}), mock.method(console, 'error', () => {})];

@@ -1,5 +1,5 @@
 import { errorTextFor } from './error-texts.ts';
-import { InvokeCliError, InvokeCliErrorReason } from './errors.ts';
+import { InvokeCliError, InvokeCliErrorReason, OrvikError } from './errors.ts';
 import { redactArgs, shownOutput } from './redaction.ts';
 
 type CrashReporter = (error: Error, details: { args: string[] }) => void;
@@ -42,6 +42,13 @@ export function errorToMessage(thrown: unknown): string {
   }
   const known = typeof category === 'string' && typeof code === 'number' && errorTextFor(category, code);
   return known || (typeof message === 'string' && message) || 'unknown error';
+}
+
+/** The same with the back end's own words behind it, where only these name the file that is in the way, or who has it. */
+export function errorToFullMessage(thrown: unknown): string {
+  const text = errorToMessage(thrown);
+  const own = thrown instanceof OrvikError ? thrown.message : '';
+  return own.includes('//') && own !== text ? `${text} ${own}` : text;
 }
 
 /** Logs a failed run of the back end. Answers false for anything else, which the caller then throws on. */

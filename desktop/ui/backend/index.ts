@@ -131,7 +131,7 @@ export {
   ErrorCodeSync,
   ErrorCodeXQ,
 } from './error-codes.ts';
-export { errorToMessage, logInvokeCliError, setCrashReporter } from './error-message.ts';
+export { errorToFullMessage, errorToMessage, logInvokeCliError, setCrashReporter } from './error-message.ts';
 export { ErrorCategory, errorTextFor } from './error-texts.ts';
 export { InvokeCliError, isErrorSchema, OrvikError } from './errors.ts';
 export { getExecutablePath, setExecutablePath } from './executable.ts';

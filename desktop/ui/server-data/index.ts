@@ -23,7 +23,7 @@ export { childSpecsOf, findStreamSpec, isNoStream, streamShortName } from './str
 export { type StreamListing, type StreamPaths, type StreamStatuses, XQStreamService } from './streams.service.ts';
 export { isSubmitConflict, XQSubmitService } from './submit.service.ts';
 export { timeSync } from './sync-perf.ts';
-export { describeObstacle, hasAmounts, SyncPreview } from './sync-preview.ts';
+export { hasAmounts, SyncPreview } from './sync-preview.ts';
 export {
   describePatterns,
   MAX_BROWSED_THUMBNAIL_FILES,

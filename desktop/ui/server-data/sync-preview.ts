@@ -1,4 +1,4 @@
-import { ErrorCategory, ErrorCodeSync, errorTextFor, OrvikError } from '../backend/index.ts';
+import { ErrorCategory, ErrorCodeSync, errorTextFor, errorToFullMessage, OrvikError } from '../backend/index.ts';
 import { ProtoCmdFetchSync, type ProtoCmdSync } from '../schema/index.ts';
 
 /** What a sync would bring, to whatever it leads. */
@@ -10,22 +10,25 @@ const nothingInTheWay = -1;
 export class SyncPreview {
   private readonly syncErrorCode: number;
   private readonly sync: SyncPreviewReply;
+  /** What stands in the way of the sync; nothing when the way is free. */
+  readonly obstacle: string;
 
-  private constructor(syncErrorCode: number, sync: SyncPreviewReply) {
+  private constructor(syncErrorCode: number, sync: SyncPreviewReply, obstacle = '') {
     this.syncErrorCode = syncErrorCode;
     this.sync = sync;
+    this.obstacle = obstacle;
   }
 
   static buildCanSync(sync: SyncPreviewReply): SyncPreview {
     return new SyncPreview(nothingInTheWay, sync);
   }
 
-  static buildCannotSync(code: ErrorCodeSync): SyncPreview {
+  static buildCannotSync(code: ErrorCodeSync, obstacle = errorTextFor(ErrorCategory.Sync, code)): SyncPreview {
     const sync = new ProtoCmdFetchSync();
     sync.setChange('0');
     sync.setTotalfilecount('0');
     sync.setTotalfilesize('0');
-    return new SyncPreview(code, sync);
+    return new SyncPreview(code, sync, obstacle);
   }
 
   getCanSync(): boolean {
@@ -48,10 +51,6 @@ const isNone = (amount: string): boolean => amount === '' || amount === '0';
 export const hasAmounts = (sync: SyncPreviewReply): boolean =>
   !isNone(sync.getTotalfilecount()) || !isNone(sync.getTotalfilesize());
 
-/** What stands in the way of a sync; nothing when the way is free. */
-export const describeObstacle = (preview: SyncPreview): string =>
-  preview.getCanSync() ? '' : errorTextFor(ErrorCategory.Sync, preview.getSyncErrorCode());
-
 const obstacles: readonly number[] = [ErrorCodeSync.ErrorCodeSync_FileOpen, ErrorCodeSync.ErrorCodeSync_MustResolve];
 
 /** A refusal because of open files or of conflicts is an answer too. */
@@ -61,6 +60,6 @@ export async function previewOf(query: () => Promise<SyncPreviewReply>): Promise
   } catch (error) {
     if (!(error instanceof OrvikError) || error.category !== ErrorCategory.Sync) throw error;
     if (error.code === undefined || !obstacles.includes(error.code)) throw error;
-    return SyncPreview.buildCannotSync(error.code as ErrorCodeSync);
+    return SyncPreview.buildCannotSync(error.code as ErrorCodeSync, errorToFullMessage(error));
   }
 }

@@ -8,7 +8,6 @@ import type { ProtoCmdDescribeInfo } from '../schema/index.ts';
 import { type ConnectionFacts, noConnection, showLoginButton } from './connection-display.ts';
 import {
   ConflictsService,
-  describeObstacle,
   hasAmounts,
   type SyncPreview,
   XQFetchablesService,
@@ -61,10 +60,7 @@ export class WorkspaceConnection {
   private readonly syncPreview = computed(() => (this.isSignedIn() ? this.knownPreview() : undefined));
   readonly syncOffer = computed(() => syncOfferOf(this.syncPreview()));
   /** Why a sync can't be offered, or the empty text. */
-  readonly syncObstacle = computed(() => {
-    const preview = this.syncPreview();
-    return preview ? describeObstacle(preview) : '';
-  });
+  readonly syncObstacle = computed(() => this.syncPreview()?.obstacle ?? '');
   private readonly knowsConflicts = signal(false);
   /** Whether files wait for a resolve. */
   readonly hasConflicts = computed(() => this.isSignedIn() && this.knowsConflicts());

@@ -1,5 +1,5 @@
 import type { MatSnackBar } from '@angular/material/snack-bar';
-import { errorToMessage } from '../../backend/index.ts';
+import { errorToFullMessage, errorToMessage } from '../../backend/index.ts';
 import { keepBusy } from '../overlay/keep-busy.ts';
 import { UserMessageKind } from '../log/user-message-log.ts';
 import type { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
@@ -73,7 +73,7 @@ export async function runWithProgress(
     } catch (error) {
       if (error instanceof StaleAfterRunError) result.reply = error.reply;
       else result.error = error;
-      errors.push(hooks.onError ? hooks.onError(error) : errorToMessage(error));
+      errors.push(hooks.onError ? hooks.onError(error) : errorToFullMessage(error));
     }
     await hooks.afterwards?.(result).catch((error: unknown) => errors.push(errorToMessage(error)));
   });

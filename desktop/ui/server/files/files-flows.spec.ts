@@ -96,7 +96,8 @@ it('offers a sync as soon as no open file is in its way', async () => {
   writeFileSync(join(bob, 'crab.png'), 'changed');
   await TestBed.inject(XQSubmitService).submit(bob, 'default', { description: 'A new crab' });
   await syncs.requestSyncPreview(ann);
-  expect(syncs.getSyncPreview(ann)?.getContents().getCanSync()).toBe(false);
+  const { obstacle } = syncs.getSyncPreview(ann)!.getContents();
+  expect(obstacle).toMatch(/^A file is currently checked out .* \/\/depot\/main\/crab.png is checked out/);
   await run('files.release', ann, ['crab.png'], { 'files.release.mode': 'releaseAndDiscard' });
   await vi.waitFor(() => expect(syncs.getSyncPreview(ann)?.getContents().getCanSync()).toBe(true), 10_000);
 });

@@ -1,6 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { ErrorCategory, ErrorCodeFiles, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
+import {
+  ErrorCategory,
+  ErrorCodeFiles,
+  errorToFullMessage,
+  logInvokeCliError,
+  OrvikError,
+} from '../../backend/index.ts';
 import { ServerConflicts } from '../../compare/index.ts';
 import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps } from '../../core/index.ts';
 import { ChangelistsService, DEFAULT_CHANGELIST, isSubmitConflict, XQSubmitService } from '../../server-data/index.ts';
@@ -46,7 +52,7 @@ type Attempt = { kind: 'submitted' } | { kind: 'failed' } | { kind: 'conflict'; 
 
 const MOST_ATTEMPTS = 3;
 
-const isFileMissing = (error: unknown): boolean =>
+const isFileMissing = (error: unknown): error is OrvikError =>
   error instanceof OrvikError &&
   error.category === ErrorCategory.Files &&
   error.code === ErrorCodeFiles.ErrorCodeFiles_FileNotOnClient;
@@ -158,8 +164,8 @@ export class SubmitUIFlowService implements CommandContributor {
         onError(failure) {
           if (isSubmitConflict(failure)) return undefined;
           return isFileMissing(failure)
-            ? 'Cannot submit: one or more files are marked as added or edited but are no longer on disk.'
-            : errorToMessage(failure);
+            ? `Cannot submit: one or more files are marked as added or edited but are no longer on disk. ${failure.message}`
+            : errorToFullMessage(failure);
         },
         onSuccess: submittedText,
       },

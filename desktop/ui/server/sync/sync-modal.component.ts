@@ -6,7 +6,7 @@ import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import { errorToMessage } from '../../backend/index.ts';
 import { NoticeComponent } from '../../connection/index.ts';
 import { AppButtonComponent, DialogFrameComponent, TERMINOLOGY_SYNC } from '../../core/index.ts';
-import { describeObstacle, type SyncPreview, XQSyncService } from '../../server-data/index.ts';
+import { type SyncPreview, XQSyncService } from '../../server-data/index.ts';
 import { FileLinesComponent } from '../../widgets/index.ts';
 import type { SyncModalData, SyncModalResult } from './open-sync-modal.ts';
 import { describeDeletions, describeSyncPreview, hasFilesToSync, syncLineOf } from './sync-preview-texts.ts';
@@ -59,7 +59,7 @@ export class SyncModalComponent {
   /** What to know before going on, or why that is impossible. */
   protected readonly warning = computed(() => {
     const preview = this.preview();
-    return preview ? describeObstacle(preview) || describeDeletions(preview) : '';
+    return preview ? preview.obstacle || describeDeletions(preview) : '';
   });
   protected readonly files = computed(() => this.preview()?.getSync().getFilesList() ?? []);
   protected readonly lineOf = syncLineOf;

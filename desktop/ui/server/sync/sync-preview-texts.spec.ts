@@ -1,6 +1,6 @@
 import { ErrorCodeSync } from '../../backend/index.ts';
 import { ProtoCmdFetchSync, ProtoXQSyncFileResponse } from '../../schema/index.ts';
-import { describeObstacle, SyncPreview } from '../../server-data/index.ts';
+import { SyncPreview } from '../../server-data/index.ts';
 import { describeDeletions, describeSyncPreview } from './sync-preview-texts.ts';
 
 function bringing(size: string, count: string, listed = 0): SyncPreview {
@@ -29,7 +29,7 @@ it.each([
 ])('says "$says"', ({ preview, changelist, says, why = /^$/ }) => {
   const text = describeSyncPreview(preview, changelist).map((piece) => piece.text);
   expect(text.join('')).toBe(says);
-  expect(describeObstacle(preview)).toMatch(why);
+  expect(preview.obstacle).toMatch(why);
 });
 
 it('warns of files that go', () => {
