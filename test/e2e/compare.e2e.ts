@@ -11,7 +11,11 @@ const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QD
 
 test('a person looks at what has changed: texts in the editor, pictures beside each other, all in one list', async () => {
   const lines = Array.from({ length: 60 }, (_, index) => `lamp ${index}`);
-  const ship = makeWorkspace({ 'lamps.json': '{ "time": 16 }\n', 'deck/log.txt': lines.join('\n') });
+  const ship = makeWorkspace({
+    'lamps.json': '{ "time": 16 }\n',
+    'deck/log.txt': lines.join('\n'),
+    'watch.py': 'if night:\n    light()\n    sleep()\n',
+  });
   const write = (name: string, content: string | Buffer) => writeFileSync(join(ship.workdir, name), content);
   write('sail.png', Buffer.from(PIXEL, 'base64'));
   ship.orvik('track', '.');
@@ -19,6 +23,7 @@ test('a person looks at what has changed: texts in the editor, pictures beside e
   ship.orvik('create', 'version', '--description', 'First');
   write('lamps.json', '{ "time": 19 }\n');
   write('deck/log.txt', lines.with(30, 'dark').toSpliced(31, 0, 'darker').join('\n'));
+  write('watch.py', 'if night:\n    light()\nsleep()\n');
   write('sail.png', Buffer.concat([Buffer.from(PIXEL, 'base64'), Buffer.alloc(1)]));
 
   const program = await startProgram({ folder: ship.folder, workspace: ship.workdir });
@@ -61,9 +66,9 @@ test('a person looks at what has changed: texts in the editor, pictures beside e
     await texts.getByText(/^1\/1: /).waitFor({ state: 'hidden' });
 
     await part('clickable-view-summary').click();
-    const counts = page.getByRole('button', { name: /log\.txt/ }).locator('.counts');
-    await counts.waitFor();
-    assert.equal(await counts.innerText(), '+2\n−1');
+    const counts = (name: string): Promise<string> => page.getByRole('button', { name }).locator('.counts').innerText();
+    assert.equal(await counts('log.txt'), '+2\n−1');
+    assert.equal(await counts('watch.py'), '+1\n−1', 'a line that is indented otherwise has changed');
     await page.getByText('27 hidden lines').waitFor();
     // Whoever looks through files fast leaves them before they are compared.
     const complaints: string[] = [];

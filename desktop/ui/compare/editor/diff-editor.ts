@@ -20,6 +20,8 @@ export const whitespaceOptions = (shown: boolean): DiffEditorOptions => ({ rende
 const usualOptions: DiffEditorOptions = {
   ...readingOptions,
   useInlineViewWhenSpaceIsLimited: false,
+  // An indented line can mean something else.
+  ignoreTrimWhitespace: false,
 };
 
 /** One comparison of two texts. It owns the texts that it shows. */
