@@ -43,8 +43,33 @@ function markedEncoding([first, second]: Uint8Array): string | undefined {
   return first === 0xfe && second === 0xff ? 'utf-16be' : undefined;
 }
 
-/** Reads a text by the mark at its beginning; without one it is UTF-8. */
-export const decodeText = (bytes: Uint8Array): string => new TextDecoder(markedEncoding(bytes)).decode(bytes);
+const utf8 = new TextDecoder('utf-8', { fatal: true });
+const windows1252 = new TextDecoder('windows-1252');
+
+function readUtf8(bytes: Uint8Array): string | undefined {
+  try {
+    return utf8.decode(bytes);
+  } catch {
+    return undefined;
+  }
+}
+
+function* linesOf(bytes: Uint8Array): Generator<Uint8Array> {
+  for (let from = 0, to = 0; from < bytes.length; from = to) {
+    to = bytes.indexOf(10, from) + 1 || bytes.length;
+    yield bytes.subarray(from, to);
+  }
+}
+
+/**
+ * Reads a text by the mark at its beginning; without one it is UTF-8. Lines that aren't come from older programs. With a
+ * sign for "unreadable" in place of their letters, different texts would look alike.
+ */
+export function decodeText(bytes: Uint8Array): string {
+  const encoding = markedEncoding(bytes);
+  if (encoding) return new TextDecoder(encoding).decode(bytes);
+  return readUtf8(bytes) ?? Array.from(linesOf(bytes), (line) => readUtf8(line) ?? windows1252.decode(line)).join('');
+}
 
 /** Marked texts have zeros between their letters. */
 export const isBinary = (bytes: Uint8Array): boolean => hasNulByte(bytes) && !markedEncoding(bytes);

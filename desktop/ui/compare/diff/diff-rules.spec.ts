@@ -137,6 +137,13 @@ it.each<[string, Partial<DiffModalFile>, FetchedSide, FetchedSide, object]>([
   ],
   ['a missing working copy as an empty side', {}, side('a'), failed, { kind: 'text', left: 'a', right: '' }],
   ['two texts of another encoding', {}, side(utf16('a')), side(utf16('b')), { kind: 'text', left: 'a', right: 'b' }],
+  [
+    'two texts from before UTF-8',
+    {},
+    side(Buffer.from('Gr\xfc\xdfe', 'latin1')),
+    side(Buffer.from('Gr\xf6\xdfe', 'latin1')),
+    { kind: 'text', left: 'Grüße', right: 'Größe' },
+  ],
   ['a failure on the left', {}, failed, side('a'), { kind: 'failed', label: 'HEAD', error: 'gone' }],
   ['a failure on the right', { rightIsWorkingCopy: false }, side('a'), failed, { kind: 'failed', label: 'NOW' }],
   ['a text of the largest size', {}, side('a', 2 ** 20), side('b'), { kind: 'text' }],
@@ -186,7 +193,8 @@ it('tells texts from other files', () => {
     decodeText(utf16),
     decodeText(utf16.map((_, i) => utf16[i ^ 1]!)),
     decodeText(Uint8Array.of(0xc3, 0xa4)),
-  ]).toEqual(['Aä', 'Aä', 'ä']);
+    decodeText(Uint8Array.of(0xc3, 0xa4, 10, 0xe4, 10, 0xc3, 0xa4)),
+  ]).toEqual(['Aä', 'Aä', 'ä', 'ä\nä\nä']);
   expect(MAX_IMAGE_PREVIEW_BYTES).toBe(26_214_400);
 });
 
