@@ -31,6 +31,7 @@ export class PretendDiffEditors implements Pick<DiffEditors, 'create'> {
 
 /** Lets pages of a test show pictures that they have in memory. */
 export function pretendPictures(): void {
-  URL.createObjectURL = () => 'blob:picture';
+  let made = 0;
+  URL.createObjectURL = () => `blob:picture-${++made}`;
   URL.revokeObjectURL = () => {};
 }

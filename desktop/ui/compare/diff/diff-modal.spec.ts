@@ -115,6 +115,30 @@ it('reads the first five files, and shows each as what it is', async () => {
   expect(messagesSince(start)).toEqual([]);
 });
 
+it('lets nothing of one picture get into the next', async () => {
+  await open({ 'a.psd': ['\0', '\0'], 'b.psd': ['\0', '\0'], 'c.png': ['\0', '\0'], 'd.png': ['\0', '\0'] });
+  const pictures = () => [...document.querySelectorAll<HTMLImageElement>('.pictures-pair img')];
+  await vi.waitFor(() => expect(pictures()).toHaveLength(2));
+  pictures()[0]!.dispatchEvent(new Event('error'));
+  expect(pictures().map(({ hidden }) => hidden)).toEqual([true, false]);
+  await click(id('clickable-file-1'));
+  expect(pictures().map(({ hidden }) => hidden)).toEqual([false, false]);
+
+  await click(id('clickable-file-2'));
+  await vi.waitFor(() => expect(document.getElementById(id('image-preview-left'))).toBeTruthy());
+  // Larger than the window can draw: a small copy is made of it, until somebody goes on.
+  const copying = Promise.withResolvers<never>();
+  vi.stubGlobal('fetch', () => copying.promise);
+  const large = pictures()[0]!;
+  for (const side of ['naturalWidth', 'naturalHeight']) Object.defineProperty(large, side, { value: 10_000 });
+  large.dispatchEvent(new Event('load'));
+  await click(id('clickable-file-3'));
+  copying.reject(new Error('The address is no more.'));
+  await new Promise((heard) => setTimeout(heard));
+  await drawn();
+  expect([pictures().length, pictures().includes(large)]).toEqual([2, false]);
+});
+
 it('reads a file of the summary when it comes near, and keeps what was set', async () => {
   await open({ 'a.txt': ['one', 'two'], 'b.txt': ['same\r\n', 'same\n'], 'c.png': ['\0', ''] }, 1);
   await vi.waitFor(() => expect(editors.texts).toEqual(['one|two']));

@@ -76,19 +76,20 @@ export class ComparisonAreaComponent {
   private editor: Promise<DiffEditor> | undefined;
   private isDestroyed = false;
 
-  protected readonly pictures = signal<Record<Side, string | null>>({ left: null, right: null });
+  /** One or none for each side. */
+  protected readonly pictures = signal<Record<Side, { address: string }[]>>({ left: [], right: [] });
   protected readonly editorFailure = signal('');
 
   constructor() {
     effect((onCleanup) => {
       const comparison = this.comparison();
       if (comparison.state !== 'image-preview') return;
-      const addressOf = (bytes: Uint8Array | null): string | null =>
-        bytes && URL.createObjectURL(new Blob([bytes as BlobPart], { type: comparison.mimeType }));
-      const pictures = { left: addressOf(comparison.left), right: addressOf(comparison.right) };
+      const pictureOf = (bytes: Uint8Array | null): { address: string }[] =>
+        bytes ? [{ address: URL.createObjectURL(new Blob([bytes as BlobPart], { type: comparison.mimeType })) }] : [];
+      const pictures = { left: pictureOf(comparison.left), right: pictureOf(comparison.right) };
       this.pictures.set(pictures);
       onCleanup(() => {
-        for (const address of Object.values(pictures)) if (address) URL.revokeObjectURL(address);
+        for (const { address } of Object.values(pictures).flat()) URL.revokeObjectURL(address);
       });
     });
     afterRenderEffect(() => {
@@ -107,7 +108,9 @@ export class ComparisonAreaComponent {
   }
 
   protected showPicture({ target }: Event, side: Side): void {
-    showPicture(target as HTMLImageElement).catch(() => this.pictureFailed.emit(side));
+    const picture = target as HTMLImageElement;
+    // Whoever goes on to another file takes the address away that it is read from.
+    showPicture(picture).catch(() => picture.isConnected && this.pictureFailed.emit(side));
   }
 
   private async showTexts(comparison: Comparison & { state: 'none' }): Promise<void> {
