@@ -8,7 +8,7 @@ import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
-import { checkLeft, markMoment } from '../store/working/working-copy.ts';
+import { checkLeft, markMoment, type Left } from '../store/working/working-copy.ts';
 import { writeBegun, type Begun } from './begun.ts';
 import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './server-contents.ts';
 import { finishClosing } from './closing.ts';
@@ -62,19 +62,21 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       writeBegun(store, begun);
       const place = async (): Promise<void> => {
         let done = 0;
+        const left: Left = { lost: [], changed: [], fixed: [] };
         for (const batch of batches) {
           await using files = done ? begin(batch) : first;
           const [from, part] = [done, batch.length].map((count) => count / sorted.changed.length);
-          const left = await files.finish(progressOf(work, how.report, from, part));
-          const staying = new Set([...left.lost, ...left.changed]);
+          const now = await files.finish(progressOf(work, how.report, from, part));
+          for (const why of ['lost', 'changed', 'fixed'] as const) left[why] = [...left[why], ...now[why]];
+          const staying = new Set(Object.values(left).flat());
           noteSteps(
             work,
             batch.filter(({ local }) => !staying.has(work.inStore(local))),
           );
           if (staying.size) writeBegun(store, { ...begun, files: begun.files.filter(([path]) => !staying.has(path)) });
-          checkLeft(left, {});
           done += batch.length;
         }
+        checkLeft(left, {});
       };
       const rules = new Rules(state.tracked, readIgnoreFile(store.root));
       const isTracked = ([path]: Edit): boolean => rules.covers(path);
