@@ -242,3 +242,23 @@ for (const when of ['before the first sync', 'after it'])
     const { 'boat.txt': boat, 'moon.png': moon, other } = ann.files();
     assert.deepEqual([boat, moon, other], ['bow by bob\nmast\nstern by night\n', 'moon', 'newer']);
   });
+
+test('a file that was made anew after it was deleted is an edit, and a revert leaves it alone', async () => {
+  using team = await Team.make({ again: 'old', back: 'old', moved: 'moved', gone: 'gone' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  renameSync(join(ann.root, 'moved'), join(ann.root, 'new place'));
+  await ann.run('delete', 'again', 'back', 'gone');
+  await ann.run('reconcile', 'files');
+  ann.write({ again: 'exported again', back: 'old', moved: 'another one' });
+  await ann.run('reconcile', 'files');
+  assert.deepEqual(await openIn(ann), [
+    ['default', 'edit', 'again'],
+    ['default', 'delete', 'gone'],
+    ['default', 'edit', 'moved'],
+    ['default', 'add', 'new place'],
+  ]);
+  ann.write({ gone: 'exported again' });
+  await ann.run('revert', 'gone');
+  assert.equal(ann.files()['gone'], 'exported again');
+});

@@ -7,6 +7,7 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
+import { foldedHere } from '../paths.ts';
 import { ownPending } from '../server/changelists.ts';
 import { allowWriting, fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
@@ -178,6 +179,7 @@ export function openDifferent(
   const deleted: { local: string; had: Had }[] = [];
   const edited: typeof deleted = [];
   const missing: { open: OpenFile; had: Had | undefined }[] = [];
+  const returned: { open: OpenFile; isSame: boolean }[] = [];
   const unusable: string[] = [];
   const fileAt = fileFinder(work);
   const fileFor = (local: string, stats: Stats): FileOnDisk => {
@@ -193,7 +195,12 @@ export function openDifferent(
     const [stats, had] = [fileAt(local), findHad(server, client.name, local)];
     const open = findOpen(server, client.name, path);
     if (open) {
-      if (!stats && !open.action.endsWith('delete')) missing.push({ open, had });
+      const isGoing = open.action.endsWith('delete');
+      if (!stats && !isGoing) missing.push({ open, had });
+      if (stats && isGoing && !isRenamed(work, path)) {
+        const isSame = had?.path === path && holds(fileFor(local, stats), had) && !runsOtherwise(stats, had);
+        returned.push({ open, isSame });
+      }
       continue;
     }
     if (!stats && had) deleted.push({ local, had });
@@ -232,12 +239,17 @@ export function openDifferent(
     }
     for (const each of [...left.values()].flat()) open(each, 'delete');
     for (const each of missing) made.giveUp(each.open, each.had);
+    for (const each of returned) made.takeBack(each.open, each.isSame);
     for (const local of unusable) made.skipped.add(paths.relative(local), 'unusableName');
     return made;
   });
   const { opened, skipped } = opener;
   return { opened, records: opener.records(), skipped: skipped.list, change: ownPending(work, changelist) };
 }
+
+/** Whether a file goes only to come back in other letters: some systems find it by both names. */
+const isRenamed = ({ server, client }: Work, path: string): boolean =>
+  [...openFiles(server, client.name).keys()].some((each) => each !== path && foldedHere(each) === foldedHere(path));
 
 /** Whether the server can hold a file of this name. Our own files pass too: they need no warning. */
 const hasUsableName = (local: string): boolean =>

@@ -63,8 +63,10 @@ export async function putBack(work: Work, files: readonly OpenFile[]): Promise<v
   const since = await markMoment(work.store.folder);
   const changes: Change[] = [];
   const givenUp: Record<string, string> = {};
-  for (const { path, source } of files) {
+  for (const { path, source, action } of files) {
     const local = view.toLocal(path)!;
+    // It was made anew since it was deleted: that is no change to give up.
+    if (action === 'delete' && fileOnDisk(work, local)) continue;
     const had = findHad(server, client.name, local);
     if (had) changes.push([local, { ...had, time: Date.now() }]);
     else if (fileOnDisk(work, local)) {

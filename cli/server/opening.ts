@@ -4,7 +4,7 @@ import { fill } from '../fill.ts';
 import { exclusiveRule, isExclusive, typeOf } from './file-type.ts';
 import type { ServerFile } from './files.ts';
 import type { Had } from './have.ts';
-import { closeFile, openElsewhere, putOpen, type OpenAction, type OpenFile } from './opened.ts';
+import { closeFile, openElsewhere, openFiles, putOpen, type OpenAction, type OpenFile } from './opened.ts';
 import type { Site } from './site.ts';
 import { Skipped } from './skipped.ts';
 import { isSafePath } from './view.ts';
@@ -55,6 +55,19 @@ export class Opener {
     const { server, client } = this.site;
     if (!had) return closeFile(server, client.name, file.path);
     const opened: OpenFile = { ...file, action: 'delete', source: '' };
+    putOpen(server, opened);
+    this.opened.push(opened);
+  }
+
+  /** For a file that was to be deleted and is there again: opens it for edit, or closes it if it is as it was. */
+  takeBack(file: OpenFile, isSame: boolean): void {
+    const { server, client } = this.site;
+    // The new place of a moved file holds one of its own then.
+    for (const other of openFiles(server, client.name).values())
+      if (other.source === file.path && other.action === 'move/add')
+        putOpen(server, { ...other, action: 'add', source: '' });
+    if (isSame) return closeFile(server, client.name, file.path);
+    const opened: OpenFile = { ...file, action: file.rev ? 'edit' : 'add', source: '' };
     putOpen(server, opened);
     this.opened.push(opened);
   }
