@@ -1,4 +1,5 @@
 import { Failure } from '../failure.ts';
+import { foldedHere } from '../paths.ts';
 import { fileFinder } from '../server/disk.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
 import { isFirstIgnoreFile } from '../store/scan/rules.ts';
@@ -31,13 +32,17 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
   const open: Record<string, LocalConflict> = {};
   let isOpen = false;
   const fileAt = fileFinder(work);
+  // Where letters of another case make no difference, a file is found by its new name before it is renamed.
+  const going = new Map(plan.steps.flatMap(({ local, had, to }) => (to ? [] : [[foldedHere(local), had] as const])));
   for (const step of plan.steps) {
-    const { local, had, to } = step;
+    const { local, to } = step;
+    const renamed = to && going.get(foldedHere(local));
+    const had = step.had ?? renamed;
     const stats = fileAt(local);
     const isWork = stats && (had || !isFirstIgnoreFile(work.store.root, work.inStore(local)));
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
-    if (mine === theirs && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);
+    if (mine === theirs && !renamed && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);
     else if (force || !mine || ((mine === had?.hash || mine === theirs) && !runsOnPurpose(stats!, had, to)))
       sorted.changed.push(step);
     else {
