@@ -18,8 +18,9 @@ export function mergeFiles(mine: string, base: string, other: string): string | 
 }
 
 function readText(path: string): string | undefined {
-  const stats = statSync(path);
-  if (!stats.isFile() || stats.size > largestText) return undefined;
+  // The server may have lost a content.
+  const stats = statSync(path, { throwIfNoEntry: false });
+  if (!stats?.isFile() || stats.size > largestText) return undefined;
   const bytes = readFileSync(path);
   return isUtf8(bytes) && !bytes.includes(0) ? bytes.toString() : undefined;
 }

@@ -74,7 +74,10 @@ function merge(work: Work, contents: ContentWriter, place: Place, resolve: Resol
 }
 
 function theirsOf({ server }: Work, { theirs, type }: Resolve): Content {
-  return theirs ? { hash: theirs, type, size: statSync(contentPath(server, theirs)).size } : undefined;
+  if (!theirs) return undefined;
+  // The server may have lost it: then "mine" can still be kept.
+  const stats = statSync(contentPath(server, theirs), { throwIfNoEntry: false });
+  return { hash: theirs, type, size: stats?.size ?? 0 };
 }
 
 /** What a resolve changes about an open file. */
