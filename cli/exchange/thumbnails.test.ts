@@ -53,6 +53,12 @@ test('files of the server get small pictures, which are drawn again for a new re
   assert(!existsSync(join(ann.root, 'art/hero.png')));
   assert.match(await ann.failure('sync', 'thumb', 'notes.md', '--attr', 'huge'), /huge/);
 
+  await bob.run('checkout', 'art/hero.png');
+  bob.write({ 'art/hero.png': 'no picture' });
+  await bob.run('submit', 'cl', '--description', 'Damaged');
+  assert.deepEqual((await sync(files[0]!)).thumbnailsList, []);
+  assert.deepEqual(readdirSync(join(folder, 'art')), [], 'the picture of an older revision goes');
+
   // Whoever made the folder may have put a link there that leads elsewhere.
   rmSync(join(folder, 'art'), { recursive: true });
   symlinkSync(bob.root, join(folder, 'art'));

@@ -94,7 +94,10 @@ function keptExtension(base: string, { time }: Revision): string | undefined {
 
 async function draw(pool: DrawingPool, base: string, path: string, revision: Revision): Promise<string | undefined> {
   const picture = await pool.drawFile(path, edge, join(dirname(path), basename(revision.path))).catch(() => undefined);
-  if (!picture) return undefined;
+  if (!picture) {
+    for (const other of [...extensions, blurExtension]) rmSync(base + other, { force: true });
+    return undefined;
+  }
   mkdirSync(dirname(base), { recursive: true });
   // Blur hash first: once there is a picture, the client no longer looks for it.
   put(base + blurExtension, await pool.blurHash(picture), revision.time);

@@ -83,9 +83,9 @@ it('finds the pictures that came from the server, and blurred colours before the
   ]);
 
   for (const extension of ['.jpg', '.png']) await saveFile(joinPath(cache, `hero.psd${extension}`), '');
-  expect(await url()).toMatch(/^file:.*\/fleet%20%232\/\.orvik\/thumbnail\/art\/hero\.psd\.png$/);
+  expect(await url()).toMatch(/^file:.*\/fleet%20%232\/\.orvik\/thumbnail\/art\/hero\.psd\.png\?\d+/);
   service.rememberSyncedThumbnailExt(hero, workdir, '.jpg');
-  expect(await url()).toMatch(/\.psd\.jpg$/);
+  expect(await url()).toMatch(/\.psd\.jpg\?\d+/);
   expect(await service.getSyncedThumbnailUrl('/elsewhere/hero.psd', workdir)).toBe('');
   expect(['', 'data:image/png', defaultFileThumbnailUrl(), 'file:///a.png'].map(isPlaceholderThumbnail)).toEqual([
     false,

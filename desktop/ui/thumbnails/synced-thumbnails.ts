@@ -1,4 +1,4 @@
-import { joinPath, pathExists, readFileHead, relativePath, toFileUrl } from '../core/index.ts';
+import { joinPath, pathExists, readFileHead, relativePath, statPath, toFileUrl } from '../core/index.ts';
 import { blurPicture } from './blur-picture.ts';
 
 const CACHE_FOLDER = ['.orvik', 'thumbnail'];
@@ -29,10 +29,11 @@ export class SyncedThumbnails {
     if (extension && base) this.extensions.set(base, extension);
   }
 
+  /** A newer revision has its picture in the same place, so that the time belongs to the address. */
   async pictureUrl(abspath: string, workdir: string): Promise<string> {
     const base = cacheBase(abspath, workdir);
     const extension = base && (await this.extensionOf(base));
-    return extension ? toFileUrl(base + extension) : '';
+    return extension ? `${toFileUrl(base + extension)}?${(await statPath(base + extension)).mtimeMs}` : '';
   }
 
   /** The picture, else its blurred colours as long as there is nothing better. */

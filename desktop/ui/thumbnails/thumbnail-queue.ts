@@ -44,11 +44,10 @@ export class ThumbnailQueue {
     this.failed.clear();
   }
 
-  /** Forgets the pictures for which `isOld` holds; all when it is left out. */
-  forget(isOld: (url: string, path: string) => boolean = () => true): void {
+  /** Forgets all pictures. */
+  forget(): void {
     this.retry();
-    const kept = [...this.shown()].filter(([path, { url }]) => !isOld(url, path));
-    if (kept.length < this.shown().size) this.shown.set(new Map(kept));
+    if (this.shown().size) this.shown.set(new Map());
   }
 
   private want(path: string, wanted: Wanted): void {

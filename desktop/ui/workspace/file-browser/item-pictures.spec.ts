@@ -93,8 +93,7 @@ it('has pictures brought of files that only the server has, 50 at a time and eac
     synced.set('/ship/10.png', url);
     cacheUpdated.next('/elsewhere');
     cacheUpdated.next('/ship');
-    // What is final stays.
-    expect(await shown(first!)).toBe(url === 'data:blur' ? url : 'file:///small.png');
+    expect(await shown(first!)).toBe(url);
   }
   expect(await shown(second!)).toMatch(/dummyfile\.svg$/);
 });

@@ -1,13 +1,7 @@
-import { effect, inject, Injectable, untracked } from '@angular/core';
+import { effect, inject, Injectable, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 
-import {
-  type BrowsedFile,
-  defaultFileThumbnailUrl,
-  isPlaceholderThumbnail,
-  PreviewService,
-  ThumbnailQueue,
-} from '../../thumbnails/index.ts';
+import { type BrowsedFile, defaultFileThumbnailUrl, PreviewService, ThumbnailQueue } from '../../thumbnails/index.ts';
 import { MAX_BROWSED_THUMBNAIL_FILES, XQSyncService } from '../../server-data/index.ts';
 import { type BrowserItem, isParentEntry } from '../../widgets/index.ts';
 import { BrowserLocation } from './browser-location.ts';
@@ -25,6 +19,8 @@ export class ItemPictures {
   private readonly queue = inject(ThumbnailQueue);
   /** Paths whose pictures the server was asked for since the folder was entered. */
   private readonly requested = new Set<string>();
+  /** How often pictures have come from the server: each time there can be another one for any of its files. */
+  private readonly deliveries = signal(0);
 
   constructor() {
     effect(() => {
@@ -35,7 +31,7 @@ export class ItemPictures {
       });
     });
     this.xqSyncService.onThumbnailCacheUpdated$.pipe(takeUntilDestroyed()).subscribe((workdir) => {
-      if (workdir === this.location.activeNav().workspacePath) this.queue.forget(isPlaceholderThumbnail);
+      if (workdir === this.location.activeNav().workspacePath) this.deliveries.update((count) => count + 1);
     });
   }
 
@@ -45,7 +41,8 @@ export class ItemPictures {
     const { mtime } = this.facts.sysStatsOf(abspath);
     const usual = this.previewService.getDefaultThumbnailUrl(isDir, abspath, basename, mtime);
     if (isParentEntry(item) || (isDir && !isPackage)) return usual; // folders look alike
-    if (!item.hasDiskData) return this.queue.pictureOf(abspath, 0, () => this.fromServer(abspath)) ?? usual;
+    if (!item.hasDiskData)
+      return this.queue.pictureOf(abspath, this.deliveries(), () => this.fromServer(abspath)) ?? usual;
     if (!mtime || !this.previewService.tdServerAddress) return usual;
     const load = (): Promise<string> => this.previewService.getThumbnailHttpUrlAsync(abspath, isDir, mtime);
     return this.queue.pictureOf(abspath, mtime, load) ?? usual;
