@@ -11,6 +11,12 @@ export async function meetServer(input: Given): Promise<void> {
     await (await import('../exchange/standing.ts')).meetServer(input);
 }
 
+/** Where the server of a folder keeps its contents; nothing without one that can be reached. */
+export async function supplyFor(input: Given): Promise<string | undefined> {
+  if (!findUpwards(absolute(input.workdir), configName(input))) return undefined;
+  return (await import('../exchange/server-contents.ts')).supplyFor(input);
+}
+
 /** For commands that only look: does the same before the first contact and after a sync that was killed. */
 export const meetIfNeeded =
   (input: Given) =>

@@ -1,5 +1,5 @@
 import { command } from '../grammar.ts';
-import { meetIfNeeded, meetServer, placing } from './standing.ts';
+import { meetIfNeeded, meetServer, placing, supplyFor } from './standing.ts';
 
 const stageOptions = {
   'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
@@ -158,7 +158,7 @@ export const storeCommands = [
     help: 'Restores one file or folder.',
     names: { target: 'one', path: 'one' },
     run: placing(async (input: { workdir: string; target: string; path: string }) =>
-      (await import('../store/restore.ts')).restoreItem(input),
+      (await import('../store/restore.ts')).restoreItem({ ...input, supply: await supplyFor(input) }),
     ),
   }),
   command({

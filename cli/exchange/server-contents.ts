@@ -4,7 +4,9 @@ import { fileOnDisk } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import type { Had } from '../server/have.ts';
 import type { Revision } from '../server/revisions.ts';
+import { openSite } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
+import type { Given } from '../settings.ts';
 import { digestOf, hashFile } from '../store/disk/digest.ts';
 import type { OnFile } from '../store/threads/tasks.ts';
 import { fillNewFolders } from '../store/working/new-folders.ts';
@@ -62,6 +64,15 @@ export async function bringFiles(work: Work, changes: readonly Change[], how: Ho
 }
 
 const suppliesOf = ({ address }: Work['server']): string => join(address.folder, 'objects');
+
+/** The same for a folder, whose server may be out of reach. */
+export function supplyFor(input: Given): string | undefined {
+  try {
+    return suppliesOf(openSite(input).server);
+  } catch {
+    return undefined;
+  }
+}
 
 /** Copies contents from the server to the version store. */
 export function supply({ store, server }: Work, edits: readonly Edit[]): Promise<void> {

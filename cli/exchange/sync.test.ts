@@ -302,3 +302,16 @@ test('a file that was deleted by hand comes back for whoever asks for it', async
   assert.deepEqual(ann.files(), { 'a.txt': 'one\n', 'art/b.txt': 'one\n' });
   assert.deepEqual(Object.keys(await ann.status()), ['.xqconfig', 'art/c.txt']);
 });
+
+test('an untracked file can be restored: the server has what no version keeps', async () => {
+  // So many files in a new folder come without a copy in the version store.
+  const files = Object.fromEntries(Array.from({ length: 120 }, (_, i) => [`art/${i}`, `painted ${i}`]));
+  using team = await Team.make({ ...files, a: 'a' });
+  const { ann } = team;
+  await ann.run('track', '--replace', '--', 'a');
+  await ann.run('sync', 'changelist', '--rebase');
+  ann.remove('art/7');
+  await ann.run('restore', 'item', 'HEAD', 'art/7');
+  assert.deepEqual(ann.files(), { ...files, a: 'a' });
+  assert.deepEqual((await ann.run('reconcile', 'files')).entriesList, []);
+});

@@ -66,8 +66,16 @@ export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion 
   return reply;
 }
 
-/** Restores one file, or all tracked files of a folder. Overwrites unsaved changes. */
-export function restoreItem(input: { workdir: string; target: string; path: string }): Promise<ProtoCmdRestoreItem> {
+/**
+ * Restores one file, or all tracked files of a folder. Overwrites unsaved changes. The store may lack the content of an
+ * untracked file: `supply` is where a server has it.
+ */
+export function restoreItem(input: {
+  workdir: string;
+  target: string;
+  path: string;
+  supply?: string | undefined;
+}): Promise<ProtoCmdRestoreItem> {
   const store = openStore(input.workdir);
   const path = pathIn(store, input.path);
   return changeFiles(store, async (state) => {
@@ -84,6 +92,6 @@ export function restoreItem(input: { workdir: string; target: string; path: stri
     await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
-    return { reply, plan: { writes, deletes: [] } };
+    return { reply, plan: { writes, deletes: [], supply: input.supply } };
   });
 }
