@@ -9,12 +9,17 @@ export function syncFile(path: string): void {
   }
 }
 
+/** Some network disks can't fsync a folder. Then it has to do without. */
+const isImpossible = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === 'EINVAL';
+
 /** Fsyncs a folder, so that new and renamed files in it survive a crash. Windows needs no such call and has none. */
 export function syncFolder(folder: string): void {
   if (process.platform === 'win32') return;
   const file = openSync(folder, 'r');
   try {
     fsyncSync(file);
+  } catch (error) {
+    if (!isImpossible(error)) throw error;
   } finally {
     closeSync(file);
   }
@@ -42,7 +47,9 @@ export async function syncAll(paths: Iterable<string>): Promise<void> {
 async function syncLater(path: string): Promise<void> {
   const file = openSync(path, 'r');
   try {
-    await new Promise<void>((resolve, reject) => fsync(file, (error) => (error ? reject(error) : resolve())));
+    await new Promise<void>((resolve, reject) =>
+      fsync(file, (error) => (error && !isImpossible(error) ? reject(error) : resolve())),
+    );
   } finally {
     closeSync(file);
   }
