@@ -49,6 +49,7 @@ test('no name from a server leads out of the workspace, into its store or to its
     '.xqconfig',
     'a\\b',
     'a\0',
+    ...(process.platform === 'linux' ? [`a/${'長'.repeat(86)}`] : []),
   ];
   for (const path of wrong) {
     assert.equal(isSafePath(path), false, path);

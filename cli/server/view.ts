@@ -102,6 +102,11 @@ const withoutDots = (path: string): string => path.replace(/\.\.\.$/, '');
  * that say which server to trust.
  */
 const unsafe = /[\0\\\ufffd]|(?:^|\/)(?:\.{0,2}|\.orvik|\.xqconfig)(?:\/|$)/iu;
+/** Linux takes 255 bytes for a name, where other systems take as many letters. */
+const isTooLong = (path: string): boolean =>
+  process.platform === 'linux' &&
+  /[^/]{86}/.test(path) &&
+  path.split('/').some((name) => Buffer.byteLength(name) > 255);
 const unsafeOnWindows = /[<>:"|?*]|[. ](?:\/|$)|(?:^|\/)(?:con|prn|aux|nul|com\d|lpt\d)(?:[./]|$)/iu;
 
 /**
@@ -109,5 +114,5 @@ const unsafeOnWindows = /[<>:"|?*]|[. ](?:\/|$)|(?:^|\/)(?:con|prn|aux|nul|com\d
  * to be trusted than its contents.
  */
 export function isSafePath(path: string): boolean {
-  return !unsafe.test(path) && !(process.platform === 'win32' && unsafeOnWindows.test(path));
+  return !unsafe.test(path) && !isTooLong(path) && !(process.platform === 'win32' && unsafeOnWindows.test(path));
 }

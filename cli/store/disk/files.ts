@@ -84,8 +84,8 @@ export function statsAt(path: PathLike): Stats | undefined {
   try {
     return lstatSync(path, { throwIfNoEntry: false });
   } catch (error) {
-    // A folder of the path is a file, or a symlink to itself.
-    if (['ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
+    // A folder of the path is a file or a symlink to itself, or no file here can have this name.
+    if (['ENOTDIR', 'ELOOP', 'ENAMETOOLONG'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
     throw error;
   }
 }

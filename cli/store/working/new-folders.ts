@@ -8,7 +8,7 @@ import { copyHelpers, inTasks, onTaskOf, type OnFile } from '../threads/tasks.ts
 import { pieceSize } from '../disk/digest.ts';
 import { bringContents } from '../disk/new-files.ts';
 import type { Item } from '../contents/tree.ts';
-import { knownOf, modeFor, type PlaceSetting } from './place-job.ts';
+import { knownOf, modeFor, type Placed, type PlaceSetting } from './place-job.ts';
 
 /** Below this, placing files one by one is as fast. */
 const manyFiles = 100;
@@ -16,6 +16,9 @@ const manyFiles = 100;
 export type Write = [path: string, item: Item];
 
 export const pathsOf = (writes: readonly Write[]): string[] => writes.map(([path]) => path);
+
+/** The outcome for one file in a new folder. */
+type Filling = Exclude<Placed, 'changed'>;
 
 /** The outcome for files in new folders. */
 export interface Filled {
@@ -46,7 +49,7 @@ export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]):
   const writing = beginWriting(aside, chosen);
   return {
     async place(onFile) {
-      const known: (Known | 'lost' | undefined)[] = await writing.finish(onFile);
+      const known: (Filling | undefined)[] = await writing.finish(onFile);
       await fillRest(aside, chosen, known, onFile);
       const filled: Filled = { facts: [], lost: [], rest: others };
       let next = 0;
@@ -57,10 +60,12 @@ export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]):
           filled.rest = [...filled.rest, ...files];
           continue;
         }
-        files.forEach(([path], i) => {
+        files.forEach((file, i) => {
           const fact = known[first + i]!;
-          if (fact === 'lost') filled.lost.push(path);
-          else filled.facts.push([path, fact]);
+          // Its folder is there now: whoever places the rest finds out the same, and reports it.
+          if (fact === 'fixed') filled.rest = [...filled.rest, file];
+          else if (fact === 'lost') filled.lost.push(file[0]);
+          else filled.facts.push([file[0], fact]);
         });
       }
       return filled;
@@ -118,14 +123,14 @@ function beginWriting({ root, folder, supply = '', access }: PlaceSetting, files
 async function fillRest(
   setting: PlaceSetting,
   writes: readonly Write[],
-  known: (Known | 'lost' | undefined)[],
+  known: (Filling | undefined)[],
   onFile: OnFile | undefined,
 ): Promise<void> {
   const places = writes.flatMap((_, i) => (known[i] ? [] : [i]));
   if (!places.length) return;
   const rest = places.map((i) => writes[i]!);
   const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
-  const results = await crew.share<(Known | 'lost')[]>('fill', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile));
+  const results = await crew.share<Filling[]>('fill', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile));
   results.flat().forEach((fact, i) => (known[places[i]!] = fact));
   crew.release();
 }

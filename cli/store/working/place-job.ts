@@ -57,9 +57,14 @@ export function start(setting: PlaceSetting): Jobs {
 /** Writes a file into a new temporary folder. */
 function fill(setting: PlaceSetting, path: string, item: Item): Placed {
   const target = join(setting.root, path);
-  makeFolder(dirname(target));
-  const stats = write(setting, target, item, undefined);
-  if (stats) return knownOf(stats, item);
+  try {
+    makeFolder(dirname(target));
+    const stats = write(setting, target, item, undefined);
+    if (stats) return knownOf(stats, item);
+  } catch (error) {
+    if (isFixed(error)) return 'fixed';
+    throw error;
+  }
   rmSync(target, { force: true });
   return 'lost';
 }
