@@ -198,7 +198,7 @@ export function openDifferent(
       const isGoing = open.action.endsWith('delete');
       if (!stats && !isGoing) missing.push({ open, had });
       if (stats && isGoing && !isRenamed(work, path)) {
-        const isSame = had?.path === path && holds(fileFor(local, stats), had) && !runsOtherwise(stats, had);
+        const isSame = had?.path === path && holds(fileFor(local, stats), had) && !runsOtherwise(work, stats, had);
         returned.push({ open, isSame });
       }
       continue;
@@ -211,7 +211,7 @@ export function openDifferent(
       // A file with the same content as on the server isn't new, only not synced yet.
       const head = findRevision(server, path);
       if (!head || isDeleted(head) || !holds(file, head)) added.push(file);
-    } else if ((!holds(file, had) || runsOtherwise(stats, had)) && !isNewer(work, had, file))
+    } else if ((!holds(file, had) || runsOtherwise(work, stats, had)) && !isNewer(work, had, file))
       edited.push({ local, had });
   }
   const [fresh, gone] = [Map.groupBy(added, ({ stats }) => stats.size), Map.groupBy(deleted, ({ had }) => had.size)];

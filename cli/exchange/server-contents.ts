@@ -1,5 +1,6 @@
 import { lstatSync, readlinkSync, type Stats } from 'node:fs';
 import { join } from 'node:path';
+import { hasExecutableBits } from '../modes.ts';
 import { fileOnDisk } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import type { Had } from '../server/have.ts';
@@ -89,16 +90,16 @@ export function contentAt(path: string): string {
 export const contentOnDisk = (work: Work, local: string): string =>
   fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
 
-/** Whether the executable bit isn't that of a revision. Windows has none. */
-export const runsOtherwise = (stats: Stats, { type }: Pick<Revision, 'type'>): boolean =>
-  process.platform !== 'win32' && stats.isFile() && Boolean(stats.mode & 0o100) !== isExecutable(type);
+/** Whether the executable bit isn't that of a revision. */
+export const runsOtherwise = ({ store }: Work, stats: Stats, { type }: Pick<Revision, 'type'>): boolean =>
+  stats.isFile() && Boolean(stats.mode & 0o100) !== isExecutable(type) && hasExecutableBits(store.root);
 
 /**
  * Whether somebody has made an executable bit of their own: it is neither as it was nor as it will be. A file that the
  * server didn't give has whatever bit its disk gives all files.
  */
-export const runsOnPurpose = (stats: Stats, had: Content | undefined, to: Content | undefined): boolean =>
-  had !== undefined && runsOtherwise(stats, had) && (!to || runsOtherwise(stats, to));
+export const runsOnPurpose = (work: Work, stats: Stats, had: Content | undefined, to: Content | undefined): boolean =>
+  had !== undefined && runsOtherwise(work, stats, had) && (!to || runsOtherwise(work, stats, to));
 
 /** What the server gave for a path, as an edit of a tree; none where the version store has no such path. */
 export function givenAt({ inStore, isInStore }: Work, local: string, content: Content | undefined): Edit[] {

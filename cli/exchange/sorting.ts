@@ -42,8 +42,8 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
     const isWork = stats && (had || !isFirstIgnoreFile(work.store.root, work.inStore(local)));
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
-    if (mine === theirs && !renamed && (!to || runsAlike(stats!, itemOf(to)))) sorted.same.push(step);
-    else if (force || !mine || ((mine === had?.hash || mine === theirs) && !runsOnPurpose(stats!, had, to)))
+    if (mine === theirs && !renamed && (!to || runsAlike(work.store.root, stats!, itemOf(to)))) sorted.same.push(step);
+    else if (force || !mine || ((mine === had?.hash || mine === theirs) && !runsOnPurpose(work, stats!, had, to)))
       sorted.changed.push(step);
     else {
       const path = work.inStore(local);

@@ -35,7 +35,7 @@ export function findArrived(work: Work): Arrived[] {
     const mine = stats ? contentAt(paths.absolute(local)) : '';
     // Older programs didn't note which revision would come.
     const to = known.findLast((each) => (rev === undefined ? mine && each.hash === mine : each.rev === rev));
-    const isThere = to ? stats && mine === to.hash && !runsOtherwise(stats, to) : !stats;
+    const isThere = to ? stats && mine === to.hash && !runsOtherwise(work, stats, to) : !stats;
     if (isThere && (to || rev === 0)) return [{ local, path, rev: to?.rev ?? 0 }];
     if (rev === undefined || before?.path !== path || mine === before.hash) return [];
     // Somebody has gone on with the file since, and nobody knows with which revision: of the older one, a submit undoes

@@ -47,9 +47,9 @@ export function lookAt(work: Work, path: string, local: string): Place {
   const stats = fileOnDisk(work, local);
   const mine = stats ? contentAt(paths.absolute(local)) : '';
   const isChanged = mine !== (had?.hash ?? '') && mine !== (head?.hash ?? '');
-  const isWork = !!open || isChanged || (stats !== undefined && runsOnPurpose(stats, had, head));
+  const isWork = !!open || isChanged || (stats !== undefined && runsOnPurpose(work, stats, had, head));
   const known = open ?? had;
-  const runs = stats && known && runsOtherwise(stats, known) ? !isExecutable(known.type) : undefined;
+  const runs = stats && known && runsOtherwise(work, stats, known) ? !isExecutable(known.type) : undefined;
   return { path, local, open, had, head, mine, runs, isWork };
 }
 

@@ -1,8 +1,9 @@
 import { lstatSync } from 'node:fs';
 import { Failure } from '../failure.ts';
+import { hasExecutableBits } from '../modes.ts';
 import type { Report } from '../reply.ts';
 import { contentPath, ContentWriter } from '../server/contents.ts';
-import { isExclusive } from '../server/file-type.ts';
+import { isExclusive, isExecutable } from '../server/file-type.ts';
 import type { OpenFile } from '../server/opened.ts';
 import { hashFile } from '../store/disk/digest.ts';
 import { keepFiles } from '../store/working/keep.ts';
@@ -59,14 +60,15 @@ async function mend(
 async function readFiles(work: Work, files: readonly OpenFile[], report: Report): Promise<Map<string, Item>> {
   const { view, store, inStore, paths } = work;
   const read = new Map<string, Item>();
+  const hasBits = hasExecutableBits(store.root);
   let missing = files.filter((file) => !isGoing(file));
   for (let tries = 0; missing.length && tries < 5; tries++) {
     const places = new Map(missing.map((file) => [file, inStore(view.toLocal(file.path)!)]));
     const kept = await keepFiles(store, [...places.values()], progressOf(work, report));
-    for (const [{ path }, place] of places) {
+    for (const [{ path, type }, place] of places) {
       const item = kept.get(place);
       if (!item) throw new Failure('fileNotOnDisk', `${path} is open here, but the file is gone.`);
-      read.set(path, item);
+      read.set(path, hasBits ? item : { ...item, executable: isExecutable(type) });
     }
     missing = missing.filter(({ path }) => !isAsRead(paths.absolute(view.toLocal(path)!), read.get(path)!));
   }

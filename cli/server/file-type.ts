@@ -7,9 +7,9 @@ import type { Server } from './db.ts';
 const sample = Buffer.allocUnsafe(65_536);
 
 /** The type of a file on disk. */
-export function typeOf(path: string, stats: Stats, exclusive = false): string {
+export function typeOf(path: string, stats: Stats, exclusive = false, runs = Boolean(stats.mode & 0o100)): string {
   if (stats.isSymbolicLink()) return 'symlink';
-  const letters = `${stats.mode & 0o100 ? 'x' : ''}${exclusive ? 'l' : ''}`;
+  const letters = `${runs ? 'x' : ''}${exclusive ? 'l' : ''}`;
   return (isText(path) ? 'text' : 'binary') + (letters && `+${letters}`);
 }
 

@@ -1,10 +1,11 @@
 import { type Stats } from 'node:fs';
 import { ProtoXQFileResponse } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
-import { exclusiveRule, isExclusive, typeOf } from './file-type.ts';
+import { hasExecutableBits } from '../modes.ts';
+import { exclusiveRule, isExclusive, isExecutable, typeOf } from './file-type.ts';
 import type { ServerFile } from './files.ts';
 import type { Had } from './have.ts';
-import { closeFile, openElsewhere, openFiles, putOpen, type OpenAction, type OpenFile } from './opened.ts';
+import { closeFile, findOpen, openElsewhere, openFiles, putOpen, type OpenAction, type OpenFile } from './opened.ts';
 import type { Site } from './site.ts';
 import { Skipped } from './skipped.ts';
 import { isSafePath } from './view.ts';
@@ -40,13 +41,15 @@ export class Opener {
 
   /** Opens a file that the server doesn't have, or has no more. */
   openNew(local: string, stats: Stats, name: string, source = ''): boolean {
-    const { view, paths } = this.site;
+    const { server, client, view, paths } = this.site;
     const path = view.toDepot(local);
     if (path === undefined) {
       this.skipped.add(name, isSafePath(local) ? 'notOnServer' : 'unusableName');
       return false;
     }
-    const type = typeOf(paths.absolute(local), stats, this.mustBeExclusive(path));
+    const from = source ? findOpen(server, client.name, source) : undefined;
+    const runs = hasExecutableBits(paths.root) ? Boolean(stats.mode & 0o100) : !!from && isExecutable(from.type);
+    const type = typeOf(paths.absolute(local), stats, this.mustBeExclusive(path), runs);
     return this.open({ path, type, rev: 0, action: source ? 'move/add' : 'add', source }, name);
   }
 

@@ -1,5 +1,6 @@
 import { ProtoCmdStage } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { hasExecutableBits } from '../modes.ts';
 import { stagedState } from './scan/folder-scan.ts';
 import { keepFiles } from './working/keep.ts';
 import { ObjectWriter } from './contents/objects.ts';
@@ -8,7 +9,15 @@ import { change } from './working/change.ts';
 import { openStore, pathIn, type State, type Store } from './state/state.ts';
 import { statusItem } from './status-reply.ts';
 import { Bit, workingBits } from './scan/status-bits.ts';
-import { differences, editTree, sameContent, TreeReader, type Difference, type Item } from './contents/tree.ts';
+import {
+  differences,
+  editTree,
+  sameContent,
+  TreeReader,
+  withMode,
+  type Difference,
+  type Item,
+} from './contents/tree.ts';
 
 interface StageInput {
   workdir: string;
@@ -56,9 +65,19 @@ export async function stageChanges(
   const found = known ?? (await scan(store, state, { untouched: false, everything: false }));
   const changed = found.filter((each) => each.state & workingBits && !each.isFolder && isChosen(each.path));
   const present = changed.filter((each) => !(each.state & Bit.deleted)).map(({ path }) => path);
-  const kept = await keepFiles(store, present);
+  const kept = knownBits(store, state, await keepFiles(store, present));
   const gone = changed.filter((each) => each.state & Bit.deleted).map(({ path }) => path);
   await editStage(store, state, [...kept, ...gone.map((path) => [path, undefined] as const)]);
+}
+
+/** Where the disk has no executable bits, files keep those that they are staged with, and new ones get none. */
+function knownBits({ root, folder }: Store, state: State, kept: ReadonlyMap<string, Item>): Iterable<[string, Item]> {
+  if (hasExecutableBits(root)) return kept;
+  const [reader, { stage: next }] = [new TreeReader(folder), topFolders(state)];
+  return Array.from(kept, ([path, { type, hash, size, mtime, mode = 0 }]) => {
+    const staged = type === 'F' ? reader.file(next, path) : undefined;
+    return [path, withMode({ type, hash, size, mtime }, staged?.executable ? (staged.mode ?? 1) : mode & 0o666)];
+  });
 }
 
 /** Unstages files. They stay as they are on disk. */

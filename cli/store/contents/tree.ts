@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs';
 import { Failure } from '../../failure.ts';
+import { hasExecutableBits } from '../../modes.ts';
 import { digestOf } from '../disk/digest.ts';
 import { isHash, storedText, type ObjectWriter } from './objects.ts';
 
@@ -23,9 +24,9 @@ export function withMode(item: Item, mode: number | undefined): Item {
   return mode & 0o100 ? { ...item, executable: true, mode } : { ...item, mode };
 }
 
-/** Whether the executable bit is the same. Windows has none. */
-export const runsAlike = (stats: Stats, item: Item): boolean =>
-  process.platform === 'win32' || Boolean(stats.mode & 0o100) === Boolean(item.executable);
+/** Whether the executable bit of a file in a workspace is that of an item. */
+export const runsAlike = (root: string, stats: Stats, item: Item): boolean =>
+  Boolean(stats.mode & 0o100) === Boolean(item.executable) || !hasExecutableBits(root);
 
 export type Folder = ReadonlyMap<string, Item>;
 

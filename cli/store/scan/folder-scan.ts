@@ -179,7 +179,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
       const [before, staged] = [fileIn(current, name), fileIn(next, name)];
       const known = contentOf(name, stats);
       if (!known && mayChangeUnseen(stats)) seen.print = stamp = 0;
-      [state, hash] = compare(file, stats, staged, known);
+      [state, hash] = compare(root, file, stats, staged, known);
       state |= stagedState(before, staged);
       if (hash === staged?.hash) hash = '=';
     }
@@ -224,7 +224,13 @@ export function memory(
 }
 
 /** Compares a file with its item in the next version. Returns status bits, and the hash if it is known. */
-function compare(path: DiskPath, stats: Stats, staged: Item | undefined, known: string): [state: number, hash: string] {
+function compare(
+  root: string,
+  path: DiskPath,
+  stats: Stats,
+  staged: Item | undefined,
+  known: string,
+): [state: number, hash: string] {
   if (!staged) return [Bit.added, known];
   const isLink = stats.isSymbolicLink();
   if (isLink !== (staged.type === 'L')) return [Bit.modifiedType, known];
@@ -232,7 +238,7 @@ function compare(path: DiskPath, stats: Stats, staged: Item | undefined, known: 
   try {
     const hash = known || (isLink ? digestOf(readlinkSync(path, 'buffer')) : hashFile(path));
     if (hash !== staged.hash) return [isLink ? Bit.modifiedLink : Bit.modifiedHash, hash];
-    return [isLink || runsAlike(stats, staged) ? 0 : Bit.modifiedType, hash];
+    return [isLink || runsAlike(root, stats, staged) ? 0 : Bit.modifiedType, hash];
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === 'ENOENT') return [0, ''];

@@ -2,7 +2,7 @@ import { rmSync, type Stats } from 'node:fs';
 import { dirname } from 'node:path';
 import { Failure, failureOf } from '../../failure.ts';
 import { putBack } from './aside.ts';
-import { diskPath, type DiskPath } from '../disk/disk-names.ts';
+import { diskPath } from '../disk/disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { standOn } from '../state/ground.ts';
 import { withLock } from './change.ts';
@@ -157,7 +157,7 @@ function restOf(
 ): Pick<Plan, 'writes' | 'deletes'> & Pick<Outcome, 'unclear'> {
   const unclear: string[] = [];
   const isLeft = (path: string, item?: Item): boolean => {
-    const fate = fateOf(diskPath(root, path), item, since);
+    const fate = fateOf(root, path, item, since);
     if (fate === 'unclear') unclear.push(path);
     return fate === 'waiting';
   };
@@ -169,13 +169,13 @@ function restOf(
 }
 
 /** What has become of a file that was to be replaced by an item, or deleted. */
-function fateOf(place: DiskPath, item: Item | undefined, since: Moment): 'done' | 'waiting' | 'unclear' {
+function fateOf(root: string, path: string, item: Item | undefined, since: Moment): 'done' | 'waiting' | 'unclear' {
   try {
-    const stats = statsAt(place);
+    const stats = statsAt(diskPath(root, path));
     // A folder has taken the place of the file, or still has to make room for it.
     if (!stats || stats.isDirectory()) return item ? 'waiting' : 'done';
     if (!isChangedSince(stats, since) || isEmptied(stats, item)) return 'waiting';
-    return item && holds(place, item) ? 'done' : 'unclear';
+    return item && holds(root, path, item) ? 'done' : 'unclear';
   } catch {
     // Nobody can look there now.
     return 'unclear';

@@ -82,7 +82,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     const isPresent = Boolean(bits & (Bit.added | modifiedBits)) || (!(bits & Bit.deleted) && staged !== undefined);
     if (!wanted && !isPresent) continue;
     if (isPresent && wanted) {
-      const same = bits & workingBits ? holds(diskPath(store.root, path), wanted) : sameContent(staged, wanted);
+      const same = bits & workingBits ? holds(store.root, path, wanted) : sameContent(staged, wanted);
       if (same) continue;
     }
     const isNew = isPresent && !reader.file(head, path);
@@ -150,13 +150,14 @@ const uncommitted = (): Failure =>
   new Failure('uncommittedChanges', 'There are uncommitted changes. Please commit or revert them before proceeding.');
 
 /** Whether a file on disk equals an item. False if it can't be read. */
-export function holds(path: DiskPath, item: Item): boolean {
-  const stats = statsAt(path);
+export function holds(root: string, path: string, item: Item): boolean {
+  const place = diskPath(root, path);
+  const stats = statsAt(place);
   if (item.type === 'L')
-    return Boolean(stats?.isSymbolicLink()) && digestOf(readlinkSync(path, 'buffer')) === item.hash;
-  if (!stats?.isFile() || stats.size !== item.size || !runsAlike(stats, item)) return false;
+    return Boolean(stats?.isSymbolicLink()) && digestOf(readlinkSync(place, 'buffer')) === item.hash;
+  if (!stats?.isFile() || stats.size !== item.size || !runsAlike(root, stats, item)) return false;
   try {
-    return hashFile(path) === item.hash;
+    return hashFile(place) === item.hash;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EACCES') return false;
     throw error;
