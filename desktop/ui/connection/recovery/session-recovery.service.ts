@@ -109,9 +109,9 @@ export class SessionRecovery {
       // A user can decline at any time. What happens without a question must not go round in circles.
       if (!asksUser(remedy) && remedy === lastWithoutQuestion) return { healthy: false };
       lastWithoutQuestion = asksUser(remedy) ? undefined : remedy;
+      const apply = (): Promise<boolean> => this.applyRemedy(workdir, remedy, identity, reason, error);
       // The command may run under an overlay, which would cover the question.
-      if (asksUser(remedy)) this.loadingOverlayService.hide();
-      if (!(await this.applyRemedy(workdir, remedy, identity, reason, error)))
+      if (!(await (asksUser(remedy) ? this.loadingOverlayService.uncover(apply) : apply())))
         return { healthy: false, ...(asksUser(remedy) && { cancelledRemedy: remedy }) };
 
       const details = await connectionAfter(remedy, hooks);

@@ -99,18 +99,6 @@ it.each([
   expect(shown).toEqual([['error', 'offline', true]]);
 });
 
-it('covers the window again after a question on the way', async () => {
-  const titles: string[] = [];
-  standIn.play({ stdout: progress + response });
-  await run(W, 'Syncing', async () => {
-    overlay.hide();
-    await vi.waitFor(() => expect(overlay.getStateSnapshot().visible).toBe(false));
-    const watching = command.onProgress$.subscribe(() => titles.push(overlay.getStateSnapshot().title));
-    return command.run(W, ['sync'], 'sync').finally(() => watching.unsubscribe());
-  });
-  expect(titles).toEqual(['Syncing']);
-});
-
 it('gives the window back when a long step fails, and says why once it is free', async () => {
   const steps = TestBed.inject(FlowSteps);
   const fail = async (): Promise<void> => {

@@ -60,8 +60,6 @@ export async function runWithProgress(
   const result: RunResult = {};
   const errors: (string | undefined)[] = [];
   const following = onProgress$.pipe(newsOf(() => workdir)).subscribe((value) => {
-    // A sign-in on the way has taken the overlay down.
-    if (!loadingOverlayService.getStateSnapshot().visible) loadingOverlayService.show(title);
     const { message, truncateMessage, progress } = value.getContents();
     if (message) loadingOverlayService.setMessage(message, truncateMessage);
     if (progress !== undefined) loadingOverlayService.setProgress(progress);

@@ -43,6 +43,26 @@ it('begins afresh with every show, and never flickers between two', () => {
   expect(seen).toEqual(['One', 'Two', '-']);
 });
 
+it.each([
+  ['comes back after a question while the work under it goes on', false],
+  ['stays away when that has ended meanwhile', true],
+])('%s', async (_name, isDone) => {
+  let end = (): void => {};
+  const work = overlay.cover('Reconciling', () => new Promise<void>((resolve) => (end = resolve)));
+  const question = async (): Promise<void> => {
+    await vi.advanceTimersByTimeAsync(1);
+    expect(now().visible).toBe(false);
+    await overlay.cover('Signing in', () => Promise.resolve());
+    if (isDone) end();
+    await vi.advanceTimersByTimeAsync(1);
+  };
+  await overlay.uncover(question);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(now()).toMatchObject(isDone ? { visible: false } : { visible: true, title: 'Reconciling' });
+  end();
+  await work;
+});
+
 it('never draws the same hint twice in a row', () => {
   const draws = [0.3, 0.3, 0.9];
   expect(drawHint(4, 1, () => draws.shift()!)).toBe(3);

@@ -35,6 +35,8 @@ export class LoadingOverlayService {
   private hintTimer: ReturnType<typeof setTimeout> | undefined;
   private hideTimer: ReturnType<typeof setTimeout> | undefined;
   private lastHint = -1;
+  /** The covers that haven't ended yet. */
+  private readonly covers = new Set<object>();
 
   show(title: string): void {
     this.stopTimers();
@@ -69,11 +71,26 @@ export class LoadingOverlayService {
 
   /** Covers the window for as long as the work takes, however it ends. */
   async cover<T>(title: string, work: () => Promise<T>): Promise<T> {
+    const cover = {};
+    this.covers.add(cover);
     this.show(title);
     try {
       return await work();
     } finally {
+      this.covers.delete(cover);
       this.hide();
+    }
+  }
+
+  /** Lets the person answer a question in between, and covers the window again if the work under it still goes on. */
+  async uncover<T>(question: () => Promise<T>): Promise<T> {
+    const { visible, title } = this.state.value;
+    const cover = visible ? [...this.covers].at(-1) : undefined;
+    this.hide();
+    try {
+      return await question();
+    } finally {
+      if (cover && this.covers.has(cover)) this.show(title);
     }
   }
 

@@ -5,7 +5,7 @@ import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { cmdCreateWorkspace, cmdLogout } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
 import { ServerConflicts } from '../../compare/index.ts';
-import { CommandBus, CommandInvoker, messagesSince, resolveDetails } from '../../core/index.ts';
+import { CommandBus, CommandInvoker, LoadingOverlayService, messagesSince, resolveDetails } from '../../core/index.ts';
 import { ChangelistsService, FilesService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
 import { click, fill } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
@@ -244,6 +244,17 @@ it('goes on with a sync and a submit once a lost session is renewed', async () =
   await renew();
   expect(await synced).toBeTruthy();
   expect(readFileSync(join(ann, 'boat.png'), 'utf8')).toBe('boat.png');
+
+  // Nobody changes anything while the rest of it runs.
+  const shown: string[] = [];
+  const overlay = TestBed.inject(LoadingOverlayService).getState();
+  const watching = overlay.subscribe(({ visible, title }) => void shown.push(visible ? title : ''));
+  await cmdLogout({ xqport, xquser: 'ann' });
+  const reconciled = run('reconcile.files', { patterns: ['...'], interaction: 'callerDecided' });
+  await renew();
+  expect((await reconciled).details).toMatchObject({ reconcileResult: 'nothingToReconcile' });
+  watching.unsubscribe();
+  expect(shown).toContain('Success. Fetching metadata...');
 });
 
 it('opens what was changed offline, in each of its ways', async () => {
