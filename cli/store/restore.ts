@@ -9,7 +9,7 @@ import { groundOf, standOn } from './state/ground.ts';
 import { readIgnoreFile, Rules } from './scan/rules.ts';
 import { openStore, pathIn, type State } from './state/state.ts';
 import { editStage } from './staging.ts';
-import { activeExperiment, findVersion, referencesOf, timeline } from './state/timeline.ts';
+import { activeExperiment, findVersion, isIn, referencesOf } from './state/timeline.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
 import { planRestore, type Mode, type Plan } from './working/working-copy.ts';
@@ -34,7 +34,7 @@ export async function restoreVersion(input: {
   return changeFiles(store, async (state) => {
     const version = findVersion(state, input.target);
     // Every version belongs to one experiment, so that removing it there can't break another one.
-    if (!timeline(state, activeExperiment(state)).includes(version))
+    if (!isIn(state, activeExperiment(state), version))
       throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
     const plan = await planRestore(store, state, version.tree, mode);
     const reply = restoreReply(plan);

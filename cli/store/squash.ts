@@ -6,14 +6,14 @@ import { groundOf, standOn } from './state/ground.ts';
 import { modeOf } from './restore.ts';
 import { change } from './working/change.ts';
 import { openStore, type State, type Store } from './state/state.ts';
-import { activeExperiment, findVersion, forgetVersions, primaryName, takenBy, timeline } from './state/timeline.ts';
+import { activeExperiment, findVersion, forgetVersions, isIn, primaryName, takenBy } from './state/timeline.ts';
 import { removeVersionFiles } from './state/version-files.ts';
 import type { Version } from './state/version-list.ts';
 import { planRestore } from './working/working-copy.ts';
 
 function findOwn(state: State, hash: string): Version {
   const version = findVersion(state, hash);
-  if (timeline(state, activeExperiment(state)).includes(version)) return version;
+  if (isIn(state, activeExperiment(state), version)) return version;
   throw new Failure('refused', 'This version belongs to another experiment.');
 }
 

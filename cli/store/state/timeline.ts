@@ -25,15 +25,27 @@ export function headIn(state: State, { id, name, base, target }: Experiment): St
   return { hash: base, target: primary };
 }
 
-/** The versions of an experiment, newest first; the one that it started from comes last. */
-export function timeline({ versions, references, active, head }: State, { id, base }: Experiment): Version[] {
+/** Finds the versions of an experiment, each line from its newest one on. */
+function* versionsOf({ versions, references, active, head }: State, { id, base }: Experiment): Generator<Version> {
   const starts = references.filter((each) => each.experiment === id).map(({ hash }) => hash);
   if (id === active) starts.push(head.hash);
   const last = versions.get(base);
   const found = new Set<Version>();
-  for (const start of [...starts.map((hash) => versions.get(hash)), last])
-    for (let at = start; at && !found.has(at); at = at === last ? undefined : versions.get(at.parent)) found.add(at);
-  return [...found].sort((a, b) => b.date - a.date);
+  for (const start of [...starts, base])
+    for (let at = versions.get(start); at && !found.has(at); at = at === last ? undefined : versions.get(at.parent)) {
+      found.add(at);
+      yield at;
+    }
+}
+
+/** The versions of an experiment, newest first; the one that it started from comes last. */
+export const timeline = (state: State, experiment: Experiment): Version[] =>
+  [...versionsOf(state, experiment)].sort((a, b) => b.date - a.date);
+
+/** Whether a version belongs to an experiment. The newest ones are found without reading all others. */
+export function isIn(state: State, experiment: Experiment, version: Version): boolean {
+  for (const each of versionsOf(state, experiment)) if (each === version) return true;
+  return false;
 }
 
 /** The version at which an experiment, or its topmost parent, branched off Main. */
