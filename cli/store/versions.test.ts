@@ -163,6 +163,12 @@ describe('versions', { concurrency: 8 }, () => {
     assert.equal(workspace.files()['art/b.png'], undefined);
   });
 
+  test('the first pattern counts also behind a byte order mark', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ '.xqignore': '\ufeff*.tmp\n*.bak\n', 'a.tmp': '1', 'a.bak': '1' });
+    assert.deepEqual(await workspace.status(), { '.xqignore': 8, 'a.bak': 1, 'a.tmp': 1 });
+  });
+
   test('a pattern keeps the blanks that belong to a name, and stands in the ignore file once', async () => {
     using workspace = await Workspace.make();
     workspace.write({ 'end ': '1', end: '1', ' start': '1', start: '1' });

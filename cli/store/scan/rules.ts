@@ -41,7 +41,8 @@ export class Rules {
     this.tracked = new Map(tracked);
     if (!/\S/.test(patterns)) return;
     const ignore = require('ignore') as typeof import('ignore');
-    this.patterns = ignore({ ignorecase: process.platform !== 'linux' }).add(`/${settingsFile}\n${patterns}`);
+    // Apart, since a byte order mark counts only at the very beginning.
+    this.patterns = ignore({ ignorecase: process.platform !== 'linux' }).add(`/${settingsFile}`).add(patterns);
   }
 
   /** The path of the rule that applies: the nearest one, from the path itself upwards. */
