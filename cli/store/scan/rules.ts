@@ -42,7 +42,9 @@ export class Rules {
     if (!/\S/.test(patterns)) return;
     const ignore = require('ignore') as typeof import('ignore');
     // Apart, since a byte order mark counts only at the very beginning.
-    this.patterns = ignore({ ignorecase: process.platform !== 'linux' }).add(`/${settingsFile}`).add(patterns);
+    this.patterns = ignore({ ignorecase: process.platform !== 'linux' })
+      .add(`/${settingsFile}`)
+      .add(patterns);
   }
 
   /** The path of the rule that applies: the nearest one, from the path itself upwards. */

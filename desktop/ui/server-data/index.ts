@@ -8,6 +8,7 @@ export {
   MOVED_COUNT_DETAIL_KEY,
 } from './changelist-vocabulary.ts';
 export { ChangelistsService } from './changelists.service.ts';
+export { claimForWriting } from './claim-for-writing.ts';
 export { ClaimRefresh } from './claim-refresh.ts';
 export { ConflictsService } from './conflicts.service.ts';
 export { ExchangesService } from './exchanges.service.ts';

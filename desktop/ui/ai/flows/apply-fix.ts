@@ -1,5 +1,5 @@
-import { cmdCheckout } from '../../backend/index.ts';
-import { checkAccess, lstatTolerant, makeWritable, saveFile, statPath } from '../../core/index.ts';
+import { lstatTolerant, saveFile } from '../../core/index.ts';
+import { claimForWriting } from '../../server-data/index.ts';
 import { readWholeText } from '../runs/changelist-files.ts';
 
 /** "changed": the file isn't what the model has seen. */
@@ -7,12 +7,6 @@ export type FixOutcome = 'written' | 'link' | 'changed';
 
 export async function isSymlink(path: string): Promise<boolean> {
   return (await lstatTolerant(path).catch(() => null))?.isSymbolicLink ?? false;
-}
-
-/** Whether the person may write a file, and nothing marks it as read-only. */
-export async function isWritable(path: string): Promise<boolean> {
-  const status = await statPath(path).catch(() => undefined);
-  return status !== undefined && (status.mode & 0o200) !== 0 && checkAccess(path).writable;
 }
 
 /**
@@ -25,14 +19,6 @@ export function inFormOf(original: string, content: string): string {
   const lastBreak = /\r?\n$/.exec(original)?.[0] ?? '';
   if (text !== '' && !text.endsWith('\n')) text += lastBreak;
   return original.startsWith('\ufeff') && !text.startsWith('\ufeff') ? `\ufeff${text}` : text;
-}
-
-/** Checks a file out that is there and marked as read-only, so that it can be written and is in a changelist. */
-export async function claimForWriting(workdir: string, path: string): Promise<void> {
-  if (!(await lstatTolerant(path)) || (await isWritable(path))) return;
-  // Without a server the file can be written all the same; whether that works, the writing itself decides.
-  await cmdCheckout({ workdir, files: [path] }).catch(() => undefined);
-  await makeWritable(path).catch(() => undefined);
 }
 
 /** Writes a file of the workspace anew, provided that it still is what the model was shown. */

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { errorToMessage } from '../../backend/index.ts';
 import { FlowSteps, joinPath, lstatTolerant, tidyPath } from '../../core/index.ts';
 import type { ProtoCmdIgnore } from '../../schema/index.ts';
+import { claimForWriting, ClaimRefresh } from '../../server-data/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { patternFor } from './ignore-pattern.ts';
@@ -13,6 +14,7 @@ export class IgnoreFlows {
   private readonly steps = inject(FlowSteps);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly telemetryService = inject(TelemetryService);
+  private readonly claimRefresh = inject(ClaimRefresh);
 
   async ignorePathsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
     const patterns: string[] = [];
@@ -34,6 +36,9 @@ export class IgnoreFlows {
 
   async ignorePatternsUIFlow(workdir: string, patterns: string[]): Promise<boolean> {
     if (!patterns.length) return true;
+    // Where it came from a server, it is read-only until somebody checks it out.
+    if (await claimForWriting(workdir, joinPath(workdir, '.xqignore')))
+      void this.claimRefresh.refresh(workdir).catch(() => undefined);
     const replies: ProtoCmdIgnore[] = [];
     const failures: string[] = [];
     for (const pattern of patterns) {
