@@ -183,7 +183,7 @@ export class FilePreviewComponent {
     const extension = this.getSelectionExtension();
     const [imageInfo, textInfo] = await Promise.all([
       file.viewerMode === ViewerMode.IMG_VIEWER ? loadImageInfo(file.ownPath, extension, file.path) : null,
-      file.viewerMode === ViewerMode.TEXT_VIEWER ? loadTextInfo(file.ownPath, extension) : null,
+      file.viewerMode === ViewerMode.TEXT_VIEWER ? loadTextInfo(file.ownPath, extension, file.path) : null,
     ]);
     if (file !== this.shown()) return;
     this.readImageInfo.set(imageInfo);

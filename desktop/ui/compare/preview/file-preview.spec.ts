@@ -63,9 +63,11 @@ const factsIn = (page: HTMLElement) =>
   [...page.querySelectorAll('dt')].map((label) => `${label.textContent}: ${label.nextElementSibling!.textContent}`);
 
 it('shows the content of an old version beside what is known of the working copy', async () => {
-  const { page } = await open(write('notes.xyz', 'new and longer'), write('4f1d', 'a b\nc\n'));
+  const { page } = await open(write('notes.xyz', 'new and much longer'), write('4f1d', 'a b\nc\n'));
   await vi.waitFor(() => expect(texts).toEqual(['a b\nc\n']));
-  await vi.waitFor(() => expect(factsIn(page)).toEqual(expect.arrayContaining(['Type: XYZ', 'Words: 3'])));
+  await vi.waitFor(() =>
+    expect(factsIn(page)).toEqual(expect.arrayContaining(['Type: XYZ', 'File Size: 19 Bytes', 'Words: 3'])),
+  );
 });
 
 it('ends with the file that was selected last, and leaves nothing of those before', async () => {

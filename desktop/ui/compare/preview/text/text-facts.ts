@@ -71,13 +71,14 @@ export interface TextInfo extends FileFacts, Partial<TextCounts> {
   tooLargeToCount: boolean;
 }
 
-export async function loadTextInfo(path: string, extension: string): Promise<TextInfo | null> {
-  const facts = await readFileFacts(path);
+/** Old versions keep contents elsewhere, and those are counted; what the disk says is that of the file of today. */
+export async function loadTextInfo(path: string, extension: string, content = path): Promise<TextInfo | null> {
+  const [facts, shown] = await Promise.all([path, content].map(readFileFacts));
   if (!facts) return null;
-  const tooLargeToCount = facts.fileSize > MAX_COUNTED_BYTES;
+  const tooLargeToCount = !!shown && shown.fileSize > MAX_COUNTED_BYTES;
   const counts = tooLargeToCount
     ? undefined
-    : await loadFile(path).then(
+    : await loadFile(content).then(
         (bytes) => countText(new TextDecoder().decode(bytes)),
         () => undefined,
       );
