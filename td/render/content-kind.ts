@@ -39,7 +39,7 @@ const beginnings: [kind: ContentKind, start: RegExp][] = [
   ['font', /^(\0\x01\0\0\0|OTTO|true\0|ttcf)/],
   ['scene', /^(glTF|Kaydara FBX Binary|ply\r?\n|PXR-USDC|#usda|# \.PCD)/],
   ['blend', /^BLENDER/],
-  ['drawing', /^(\xef\xbb\xbf)?\s*(<\?xml[^>]*>\s*)?(<!--[^]*?-->\s*|<!DOCTYPE svg[^>]*>\s*)*<svg[\s>]/i],
+  ['drawing', /^(\xef\xbb\xbf)?\s*(<\?xml[^>]*>\s*)?(<!--(?:(?!-->)[^])*-->\s*|<!DOCTYPE svg[^>]*>\s*)*<svg[\s>]/i],
 ];
 
 /** For formats without a magic number. */

@@ -18,6 +18,7 @@ import { delimiter, join } from 'node:path';
 import { after, test } from 'node:test';
 import { pathToFileURL } from 'node:url';
 import sharp from 'sharp';
+import { contentKind } from './content-kind.ts';
 import { DrawingPool, type Picture } from './index.ts';
 import { page, writeFlags } from './testing/flags.ts';
 import { sceneWithCamera } from './testing/scene-with-camera.ts';
@@ -170,6 +171,27 @@ test('a content that is kept elsewhere finds its textures beside its own place',
     'mtllib sail.mtl\nv -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nusemtl red\nf 1 2 3 4\n',
   );
   assert.equal(await quarters((await poolWith({}).drawFile(join(folder, 'kept'), 64, own))!), '100 100 100 100');
+});
+
+test('a texture is found whatever signs are in its name', async () => {
+  const red = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  // As a name, and as an address.
+  const textures = { '50% wood.png': '50% wood.png', 'oak, old.png': 'oak%2C%20old.png' };
+  for (const [at, [name, reference]] of Object.entries(textures).entries()) {
+    writeFileSync(join(folder, name), red);
+    writeFileSync(join(folder, `deck${at}.mtl`), `newmtl deck\nmap_Kd ${reference}\n`);
+    const corners = 'v -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nvt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\n';
+    const deck = join(folder, `deck${at}.obj`);
+    writeFileSync(deck, `mtllib deck${at}.mtl\n${corners}usemtl deck\nf 1/1 2/2 3/3 4/4\n`);
+    assert.equal(await quarters((await poolWith({}).drawFile(deck, 64))!), '100 100 100 100', name);
+  }
+});
+
+test('a text with any number of comments is soon known for one', () => {
+  assert.equal(contentKind(Buffer.from(`${'<!-- a -->\n'.repeat(300)}<html>`), 'html'), undefined);
+  assert.equal(contentKind(Buffer.from(`${'<!-- a -->\n'.repeat(300)}<svg>`), ''), 'drawing');
 });
 
 test('a scene may have cameras', async () => {

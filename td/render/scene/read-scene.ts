@@ -84,12 +84,21 @@ function findBeside(folder: string, name: string): string | undefined {
   return places.find((place) => statSync(place, { throwIfNoEntry: false })?.isFile());
 }
 
+/** Some formats refer to files by addresses, others by paths. */
+function decodeReference(reference: string): string {
+  try {
+    return decodeURIComponent(reference);
+  } catch {
+    return reference;
+  }
+}
+
 /** Lets a scene load files beside it, but nothing from the network. */
 function managerFor(folder: string): LoadingManager {
   const manager = new LoadingManager();
   manager.setURLModifier((address) => {
     if (/^(data|blob):/.test(address)) return address;
-    const file = findBeside(folder, decodeURI(address));
+    const file = findBeside(folder, decodeReference(address));
     return file ? URL.createObjectURL(new Blob([readFileSync(file)])) : 'data:,';
   });
   return manager;
