@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { applicationIcon } from './application-icon.ts';
 import type { DiskCache } from './disk-cache.ts';
 import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
@@ -9,6 +10,8 @@ import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
 const drawingVersion = 3;
 const largestSheet = 512;
 const mostFailures = 10_000;
+/** Scenes of these types have their textures in files of their own, which can come after them. */
+const scenesInParts = ['fbx', 'gltf', 'obj', 'usd', 'usda'];
 
 export interface Answer {
   bytes: Uint8Array;
@@ -46,12 +49,13 @@ export class Pictures {
       return icon ? await this.find(icon, edge) : { bytes: await readFile(this.#folderPicture), isFinal: true };
     }
     if (!facts.isFile()) return await this.#typeIcon(ownPath, edge, true);
-    const name = nameOf([path, ownPath], facts, edge);
-    const running = this.#running.get(name);
-    if (running) return await running;
-    const work = this.#ofFile(path, edge, ownPath, name).finally(() => this.#running.delete(name));
+    const isInParts = scenesInParts.includes(extensionOf(ownPath));
+    const name = nameOf([path, ownPath], facts, edge, isInParts ? await timesAround(ownPath) : []);
+    const work =
+      this.#running.get(name) ?? this.#ofFile(path, edge, ownPath, name).finally(() => this.#running.delete(name));
     this.#running.set(name, work);
-    return await work;
+    const answer = await work;
+    return answer && { ...answer, isFinal: answer.isFinal && !isInParts };
   }
 
   async #ofFile(path: string, edge: number, ownPath: string, name: string): Promise<Answer | undefined> {
@@ -92,9 +96,22 @@ export class Pictures {
   }
 }
 
-function nameOf(paths: string[], { size, mtimeMs }: Stats, edge: number): string {
+/** When files have last come or gone in the folders where a scene's textures are. */
+async function timesAround(path: string): Promise<number[]> {
+  const folders = [dirname(path), join(dirname(path), 'textures')];
+  return await Promise.all(
+    folders.map((folder) =>
+      stat(folder).then(
+        ({ mtimeMs }) => mtimeMs,
+        () => 0,
+      ),
+    ),
+  );
+}
+
+function nameOf(paths: string[], { size, mtimeMs }: Stats, edge: number, around: number[]): string {
   return createHash('sha256')
-    .update(JSON.stringify([drawingVersion, paths, size, mtimeMs, edge]))
+    .update(JSON.stringify([drawingVersion, paths, size, mtimeMs, edge, ...around]))
     .digest('hex')
     .slice(0, 40);
 }
