@@ -1,6 +1,7 @@
 // A worker process of `DrawingPool`, which may be killed at any time.
 import { Worker } from 'node:worker_threads';
 import type { Picture } from './picture.ts';
+import { traces } from './traces.ts';
 
 export type Order =
   | { path: string; ownPath: string; edge: number }
@@ -13,7 +14,7 @@ export interface Reply {
   isPlayable?: boolean;
   blurHash?: string;
   failure?: string;
-  /** The process has grown, since decoders don't return memory: replace it. */
+  /** The process has grown, since decoders don't return memory, or a font has left traces: replace it. */
   isWorn: boolean;
 }
 
@@ -33,7 +34,7 @@ process.on('message', async (order: Order) => {
     (reply) => reply,
     (error: unknown) => ({ failure: error instanceof Error ? error.message : String(error) }),
   );
-  process.send!({ ...outcome, isWorn: process.memoryUsage.rss() > limit / 3 } satisfies Reply);
+  process.send!({ ...outcome, isWorn: traces.areLeft || process.memoryUsage.rss() > limit / 3 } satisfies Reply);
 });
 // Decoders may throw outside their promise: that is a failure of the present picture.
 process.on('uncaughtException', ({ message }) => process.send!({ failure: message, isWorn: true } satisfies Reply));

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { shrink, type Picture } from './picture.ts';
+import { traces } from './traces.ts';
 
 /** Ids in the font's name table: the typographic family and style, else the basic ones. */
 const family = [16, 1];
@@ -28,6 +29,8 @@ export function fontName(file: Buffer): string {
 /** Shows a few letters on paper. */
 export async function draw(path: string, edge: number): Promise<Picture> {
   const font = `${fontName(await readFile(path))} 72`;
+  // The text renderer keeps fonts by their names: it would draw the next one of this name with these letters.
+  traces.areLeft = true;
   const text = await sharp({ text: { text: 'Aag', fontfile: path, font, dpi: 200, rgba: true } })
     .resize({ width: Math.round(edge * 0.8), height: Math.round(edge * 0.5), fit: 'inside' })
     .png()

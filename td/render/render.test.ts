@@ -21,6 +21,7 @@ import sharp from 'sharp';
 import { contentKind } from './content-kind.ts';
 import { DrawingPool, type Picture } from './index.ts';
 import { page, writeFlags } from './testing/flags.ts';
+import { blockFont } from './testing/font.ts';
 import { sceneWithCamera } from './testing/scene-with-camera.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'td-render-'));
@@ -192,6 +193,17 @@ test('a texture is found whatever signs are in its name', async () => {
 test('a text with any number of comments is soon known for one', () => {
   assert.equal(contentKind(Buffer.from(`${'<!-- a -->\n'.repeat(300)}<html>`), 'html'), undefined);
   assert.equal(contentKind(Buffer.from(`${'<!-- a -->\n'.repeat(300)}<svg>`), ''), 'drawing');
+});
+
+test('a font shows its own letters, also when another one has the same name', async () => {
+  const pool = poolWith({ processes: 1 });
+  const brightness = async (height: number): Promise<number> => {
+    writeFileSync(join(folder, 'sail.ttf'), blockFont('Sail', height));
+    const { bytes } = (await pool.drawFile(join(folder, 'sail.ttf'), 64))!;
+    return (await sharp(bytes).stats()).channels[0]!.mean;
+  };
+  const [thin, thick] = [await brightness(300), await brightness(900)];
+  assert(thick < thin - 20, `${thick} is darker than ${thin}`);
 });
 
 test('a scene may have cameras', async () => {
