@@ -96,7 +96,8 @@ test('what keeps a submit from happening leaves everything as it was', async () 
   assert.deepEqual((await bob.run('create', 'lock', 'a')).skippedList, [{ path: 'a', reason: 12 }]);
   bob.write({ a: 'bob' });
   assert.equal(conflictOf(await bob.failure('submit', 'cl', '--description', 'x')), 'submit/1');
-  await ann.run('remove', 'lock', 'a');
+  const { unlockedList, skippedList } = await ann.run('remove', 'lock', '...', 'b');
+  assert.deepEqual([unlockedList, skippedList], [[{ depotfile: '//depot/main/a' }], [{ path: 'b', reason: 10 }]]);
   ann.remove('b');
   assert.equal(conflictOf(await ann.failure('submit', 'cl', '--description', 'x')), 'files/6');
   assert.equal((await bob.run('list', 'changelists', 'submitted')).changelistsList.length, 1);

@@ -17,7 +17,7 @@ export function createLocks(input: Input): ProtoCmdCreateLock {
 }
 
 export function removeLocks(input: Input): ProtoCmdRemoveLock {
-  const { done, skipped } = setLocks(input, false, (_, { locked }) => (locked ? undefined : 'notOpen'));
+  const { done, skipped } = setLocks(input, false, () => undefined);
   return fill(new ProtoCmdRemoveLock(), { unlocked: done, skipped });
 }
 
@@ -33,7 +33,8 @@ function setLocks(
   withLock(server.db, () => {
     const update = server.db.prepare('UPDATE opened SET locked = ? WHERE client = ? AND path = ?');
     for (const given of input.files) {
-      const files = openFilesAt(site, given);
+      // Whoever unlocks a folder means the locked files in it.
+      const files = openFilesAt(site, given).filter((file) => locked || file.locked);
       if (!files.length) skipped.add(given, 'notOpen');
       for (const file of files) {
         const reason = refusal(site, file);
