@@ -89,8 +89,15 @@ export class FileOpenUIFlowService implements CommandContributor {
   private async resolveOpenPrerequisites({ workdir, relpath, abspath }: FileToOpen): Promise<OpenOutcome> {
     const details = workdir ? this.connectionService.getConnectionDetails(workdir)?.getContents() : undefined;
     if (details?.getConnectionState() !== ConnectionState.ConnectedAndAuthenticated) return 'opened';
-    const isKnown = this.xqFilesService.getFiles(workdir)?.has(relpath) ?? false;
-    if (isKnown && !(await pathExists(abspath))) {
+    const known = this.xqFilesService.getFiles(workdir)?.get(relpath);
+    if (known && !(await pathExists(abspath))) {
+      // No sync touches a file that is checked out.
+      if (known.getAction()) {
+        this.steps.refuse(
+          `${relpath} is checked out, and gone from disk. To get it back, free it and discard changes.`,
+        );
+        return 'failed';
+      }
       const hasCome = await this.syncRunner.fetchFiles(workdir, 'Getting file from the server', [relpath]);
       return hasCome ? 'synced' : 'failed';
     }

@@ -179,6 +179,9 @@ it('opens files ready for work, once they are there', async () => {
   };
   expect(await open('boat.png')).toEqual(['decisionRequired', 'declined', 'files.checkout.claim-mode']);
   expect(await open('boat.png', claim)).toEqual(['proceeded', 'opened', undefined]);
+  rmSync(join(ann, 'boat.png'));
+  expect(await open('boat.png')).toEqual(['stoppedEarly', 'failed', undefined]);
+  expect(lastTold()).toMatch(/^boat.png is checked out, and gone from disk/);
 
   await TestBed.inject(XQSyncService).syncFiles(ann, ['crab.png'], { rev: '0' });
   expect(await open('crab.png')).toEqual(['stoppedEarly', 'synced', undefined]);
