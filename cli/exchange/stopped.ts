@@ -1,8 +1,12 @@
+import { rmSync } from 'node:fs';
+import { setComplete } from '../server/clients.ts';
+import { contentPath } from '../server/contents.ts';
 import { fileFinder } from '../server/disk.ts';
 import { hadBelow } from '../server/have.ts';
 import { revisionsByPath } from '../server/revisions.ts';
 import { differences, type Edit } from '../store/contents/tree.ts';
 import type { State } from '../store/state/state.ts';
+import { isCutOff } from '../store/working/cut-off.ts';
 import { isChangedSince } from '../store/working/swap.ts';
 import { readBegun } from './begun.ts';
 import { allGiven, contentAt, contentOnDisk, runsOtherwise } from './server-contents.ts';
@@ -37,6 +41,12 @@ export function findArrived(work: Work): Arrived[] {
     const to = known.findLast((each) => (rev === undefined ? mine && each.hash === mine : each.rev === rev));
     const isThere = to ? stats && mine === to.hash && !runsOtherwise(work, stats, to) : !stats;
     if (isThere && (to || rev === 0)) return [{ local, path, rev: to?.rev ?? 0 }];
+    if (to && isChangedSince(stats, since) && isCutOff(paths.absolute(local), contentPath(server, to.hash))) {
+      // The next sync brings it once more.
+      rmSync(paths.absolute(local));
+      setComplete(work, 0);
+      return [{ local, path, rev: 0 }];
+    }
     if (rev === undefined || before?.path !== path || mine === before.hash) return [];
     // Somebody has gone on with the file since, and nobody knows with which revision: of the older one, a submit undoes
     // nothing.

@@ -24,7 +24,7 @@ export const digestOf = (content: string | Uint8Array): string => cryptography()
 
 export const randomName = (bytes: number): string => cryptography().randomBytes(bytes).toString('hex');
 
-function eachPiece(file: number, use: (piece: Buffer, start: number) => void): number {
+export function eachPiece(file: number, use: (piece: Buffer, start: number) => void): number {
   const piece = Buffer.allocUnsafe(pieceSize);
   let start = 0;
   for (let length = 0; (length = readSync(file, piece, 0, pieceSize, start)); start += length)

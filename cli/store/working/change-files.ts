@@ -1,4 +1,4 @@
-import { rmSync, type Stats } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Failure, failureOf } from '../../failure.ts';
 import { putBack } from './aside.ts';
@@ -6,6 +6,8 @@ import { diskPath } from '../disk/disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { standOn } from '../state/ground.ts';
 import { withLock } from './change.ts';
+import { objectPath } from '../contents/objects.ts';
+import { isCutOff } from './cut-off.ts';
 import { pathsOf } from './new-folders.ts';
 import { readState, stateToChange, storeAt, writeState, type State, type Store } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
@@ -145,7 +147,7 @@ async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
   const inTheWay = checkWay(store.root, plan);
   for (const [path, item] of writes) {
     const place = diskPath(store.root, path);
-    if (isEmptied(statsAt(place), item)) rmSync(place);
+    if (isChangedSince(statsAt(place), undertaking.since) && isLeftover(store.root, path, item)) rmSync(place);
   }
   return { left: await carryOut(store, plan, inTheWay), unclear };
 }
@@ -174,14 +176,15 @@ function fateOf(root: string, path: string, item: Item | undefined, since: Momen
     const stats = statsAt(diskPath(root, path));
     // A folder has taken the place of the file, or still has to make room for it.
     if (!stats || stats.isDirectory()) return item ? 'waiting' : 'done';
-    if (!isChangedSince(stats, since) || isEmptied(stats, item)) return 'waiting';
-    return item && holds(root, path, item) ? 'done' : 'unclear';
+    if (!isChangedSince(stats, since)) return 'waiting';
+    if (!item) return 'unclear';
+    return holds(root, path, item) ? 'done' : isLeftover(root, path, item) ? 'waiting' : 'unclear';
   } catch {
     // Nobody can look there now.
     return 'unclear';
   }
 }
 
-/** Workspace files aren't fsynced: after a power cut a new one can be empty. */
-const isEmptied = (stats: Stats | undefined, item: Item | undefined): boolean =>
-  Boolean(item?.size && stats?.isFile() && !stats.size);
+/** Whether a file is what a power cut has left of an item. */
+const isLeftover = (root: string, path: string, { type, hash }: Item): boolean =>
+  type === 'F' && isCutOff(diskPath(root, path), objectPath(storeAt(root).folder, hash));
