@@ -3,6 +3,7 @@ import fs from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { DirEntry, FileStatus, HostSyncCall } from '../shared/bridge.ts';
 import type { Answers, SyncAnswers } from './answers.ts';
+import { removeTemporary } from './run-folder.ts';
 import { isPackageFolder } from './system/macos.ts';
 
 function status(stats: fs.Stats): FileStatus {
@@ -44,6 +45,10 @@ function dirEntry(entry: fs.Dirent): DirEntry {
   };
 }
 
+/** A new name in the same folder. */
+const besideOf = (path: string): string =>
+  join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString('hex')}.tmp`);
+
 /** Writes beside the file, then renames, so that a failure on the way leaves the old file whole. */
 export function replaceFile(path: string, data: string | Uint8Array): void {
   let target = path;
@@ -54,7 +59,7 @@ export function replaceFile(path: string, data: string | Uint8Array): void {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
   }
-  const beside = join(dirname(target), `.${basename(target)}.${randomBytes(4).toString('hex')}.tmp`);
+  const beside = besideOf(target);
   try {
     fs.writeFileSync(beside, data, { flush: true, mode });
     if (mode !== undefined) fs.chmodSync(beside, mode);
@@ -114,6 +119,25 @@ export const manyFilesCalls: SyncAnswers<'lstatMany'> = {
   lstatMany: (paths) => paths.map(lstatOrNull),
 };
 
+/** Copies that aren't complete yet. Whoever closes the last window meanwhile ends them. */
+const copying = new Set<string>();
+process.once('exit', () => copying.forEach(removeTemporary));
+
+/** A new file or folder gets its name only when it is complete, so that no half one is taken for the whole. */
+async function copy(from: string, to: string): Promise<void> {
+  const options: fs.CopyOptions = { recursive: true, verbatimSymlinks: true };
+  if (lstatOrNull(to)) return fs.promises.cp(from, to, options);
+  const beside = besideOf(to);
+  copying.add(beside);
+  try {
+    await fs.promises.cp(from, beside, options);
+    await fs.promises.rename(beside, to);
+  } finally {
+    copying.delete(beside);
+    await fs.promises.rm(beside, { recursive: true, force: true });
+  }
+}
+
 /** File calls that may take long. */
 export const longFileCalls: Answers<'hasMoreEntriesThan' | 'copy' | 'makeWritable'> = {
   async hasMoreEntriesThan(path, count) {
@@ -121,7 +145,7 @@ export const longFileCalls: Answers<'hasMoreEntriesThan' | 'copy' | 'makeWritabl
     for await (const _entry of await fs.promises.opendir(path)) if (++seen > count) return true;
     return false;
   },
-  copy: (from, to) => fs.promises.cp(from, to, { recursive: true, verbatimSymlinks: true }),
+  copy,
   async makeWritable(path) {
     const { mode } = await fs.promises.stat(path);
     await fs.promises.chmod(path, mode | fs.constants.S_IWUSR);

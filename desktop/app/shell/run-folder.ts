@@ -1,10 +1,11 @@
 import { lstatSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { lutimes, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 
 const prefix = 'window-files-';
 const patiently = { recursive: true, force: true, maxRetries: 5 };
+const hour = 60 * 60 * 1000;
 const logFailure = (error: Error): void => console.error(`Couldn't delete temporary files: ${error.message}`);
 
 /** For the end of a run, which goes on also when something can't be deleted. */
@@ -20,6 +21,7 @@ export function removeTemporary(path: string): void {
 export class RunFolder {
   readonly #note: string;
   #path: string | undefined;
+  #timer: NodeJS.Timeout | undefined;
 
   /** `note` is a file that remembers the folder's path for the next run. Running programs can't share one. */
   constructor(note: string) {
@@ -37,6 +39,7 @@ export class RunFolder {
   }
 
   close(): void {
+    clearInterval(this.#timer);
     if (this.#path) removeTemporary(this.#path);
     this.#path = undefined;
   }
@@ -47,7 +50,15 @@ export class RunFolder {
     const path = mkdtempSync(join(tmpdir(), prefix));
     mkdirSync(dirname(this.#note), { recursive: true });
     writeFileSync(this.#note, path);
+    this.#timer = setInterval(() => void this.#use(path), hour).unref();
     return path;
+  }
+
+  /** Systems tidy away temporary files that nobody has used for some days, and the program may run for weeks. */
+  async #use(path: string): Promise<void> {
+    const now = new Date();
+    const names = await readdir(path, { recursive: true }).catch(() => []);
+    for (const name of ['', ...names]) await lutimes(join(path, name), now, now).catch(() => {}); // gone meanwhile
   }
 
   /** The folder of the last run, if it still exists and is ours: other users can write to the temporary folder too. */

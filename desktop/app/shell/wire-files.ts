@@ -33,14 +33,14 @@ export class WireFiles {
   }
 
   async bytes(data: Uint8Array): Promise<WireBytes> {
-    if (!this.#canRead || data.length < longFrom) return { base64: Buffer.from(data).toString('base64') };
-    return this.#put(data);
+    const message = (): WireBytes => ({ base64: Buffer.from(data).toString('base64') });
+    return this.#canRead && data.length >= longFrom ? this.#put(data).catch(message) : message();
   }
 
   async answer(value: unknown): Promise<WireAnswer> {
     if (!this.#canRead) return { value };
     const text = JSON.stringify(value) ?? '';
-    return text.length < longFrom ? { value } : this.#put(text);
+    return text.length < longFrom ? { value } : this.#put(text).catch(() => ({ value }));
   }
 
   /** Deletes a temporary file that the page has read. */
@@ -49,6 +49,7 @@ export class WireFiles {
     if (this.#folder && path.startsWith(this.#folder)) await rm(path, { force: true });
   }
 
+  /** Fails where the disk is full: then a message has to do. */
   async #put(data: string | Uint8Array): Promise<WireFile> {
     this.#folder ??= this.#temporary.make('answers');
     const path = join(this.#folder, String(++this.#made));
