@@ -92,6 +92,16 @@ describe('experiments', { concurrency: 8 }, () => {
     ]);
   });
 
+  test('no two experiments look the same, and whoever meets a name from before learns of what', async () => {
+    using workspace = await withExperiment({ keep: '1' }, { a: '1' });
+    await workspace.text('update', 'experiment', 'Night', '--name', 'Moonlight');
+    assert.match(await workspace.failure('create', 'experiment', 'moonlight'), /already an experiment "moonlight"/);
+    assert.match(await workspace.failure('create', 'experiment', 'Night'), /"Moonlight" was called "Night" before/);
+    await workspace.run('create', 'experiment', 'Day');
+    assert.match(await workspace.text('update', 'experiment', 'Day', '--name', 'Moonlight'), /already an experiment/);
+    await workspace.text('update', 'experiment', 'Day', '--name', 'day');
+  });
+
   test('a merge takes both sides, asks where they exclude each other, and never twice', async () => {
     using workspace = await withExperiment(
       { text: 'a\nb\nc\n', both: 'base', 'own/main': '1', 'own/night': '1', gone: '1' },

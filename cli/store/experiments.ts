@@ -77,14 +77,24 @@ export function createExperiment(input: {
   });
 }
 
-export const isTaken = (state: State, name: string): boolean =>
-  state.experiments.some((each) => each.name.toLowerCase() === name.toLowerCase());
+const isAlike = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
+
+/** The experiment that people or programs know by this name. */
+const findNamesake = ({ experiments }: Pick<State, 'experiments'>, name: string): Experiment | undefined =>
+  experiments.find((each) => isAlike(each.label, name)) ?? experiments.find((each) => isAlike(each.name, name));
+
+export const isTaken = (state: State, name: string): boolean => findNamesake(state, name) !== undefined;
 
 export function checkName(state: State, text: string): string {
   const name = text.trim();
   if (!name) throw new Failure('refused', 'An experiment needs a name.');
-  if (isTaken(state, name)) throw new Failure('refused', `There is already an experiment "${name}".`);
-  return name;
+  const other = findNamesake(state, name);
+  if (!other) return name;
+  if (isAlike(other.label, name)) throw new Failure('refused', `There is already an experiment "${name}".`);
+  throw new Failure(
+    'refused',
+    `"${other.label}" was called "${other.name}" before, and still owns that name. Choose another one.`,
+  );
 }
 
 /** Creates a child of the checked-out experiment, and makes it the active one. */
@@ -141,8 +151,11 @@ export async function updateExperiment(input: {
   await change(openStore(input.workdir), (state) => {
     const experiment = findExperiment(state, input.experiment);
     if (input.name !== undefined) {
-      experiment.label = input.name.trim();
-      if (!experiment.label) throw new Failure('refused', 'An experiment needs a name.');
+      const label = input.name.trim();
+      if (!label) throw new Failure('refused', 'An experiment needs a name.');
+      if (state.experiments.some((each) => each !== experiment && isAlike(each.label, label)))
+        throw new Failure('refused', `There is already an experiment "${label}".`);
+      experiment.label = label;
     }
     if (input.description !== undefined) experiment.description = input.description;
     const properties = new Map(experiment.properties);
