@@ -106,6 +106,8 @@ export interface HostCalls {
   /** Stops reading after `count` entries, so it is fast for huge folders too. */
   hasMoreEntriesThan(path: string, count: number): boolean;
   realPath(path: string): string;
+  /** Where a symlink leads, as it stands there. */
+  readLink(path: string): string;
   makeDir(path: string, mode?: number): void;
   /** The first `count` bytes, Base64. Whole files go through `readFile` of the bridge, which is much faster. */
   readHead(path: string, count: number): string;

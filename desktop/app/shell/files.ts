@@ -139,7 +139,8 @@ async function copy(from: string, to: string): Promise<void> {
 }
 
 /** File calls that may take long. */
-export const longFileCalls: Answers<'hasMoreEntriesThan' | 'copy' | 'makeWritable'> = {
+export const longFileCalls: Answers<'readLink' | 'hasMoreEntriesThan' | 'copy' | 'makeWritable'> = {
+  readLink: (path) => fs.promises.readlink(path),
   async hasMoreEntriesThan(path, count) {
     let seen = 0;
     for await (const _entry of await fs.promises.opendir(path)) if (++seen > count) return true;

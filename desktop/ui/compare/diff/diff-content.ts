@@ -1,5 +1,5 @@
 import { errorToMessage } from '../../backend/index.ts';
-import { loadFile, readFileHead, statPath } from '../../core/index.ts';
+import { loadFile, readFileHead, readLink, statPath } from '../../core/index.ts';
 import {
   decodeText,
   imageMimeType,
@@ -31,6 +31,12 @@ export type FetchContent = (file: DiffModalFile) => Promise<FetchedDiffContent>;
 
 /** Reads a file as far as a comparison can use it: of one that is too large for any, the beginning tells its kind. */
 export async function readComparedFile(path: string): Promise<FetchedSide> {
+  // What versions and servers keep of a link is where it leads.
+  const target = await readLink(path);
+  if (target !== undefined) {
+    const buf = new TextEncoder().encode(target);
+    return { buf, size: buf.length, path, error: null };
+  }
   const { size } = await statPath(path);
   const buf = await (size > MAX_IMAGE_PREVIEW_BYTES ? readFileHead(path, SCANNED_BYTES) : loadFile(path));
   return { buf, size: Math.max(size, buf.length), path, error: null };

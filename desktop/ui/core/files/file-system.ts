@@ -150,6 +150,11 @@ export function makeWritable(path: string): Promise<void> {
   return host().call('makeWritable', path);
 }
 
+/** Where a link leads, as it stands there; nothing for any other file. */
+export async function readLink(path: string): Promise<string | undefined> {
+  return (await lstatTolerant(path))?.isSymbolicLink ? host().call('readLink', path) : undefined;
+}
+
 /** The path without any link in it; rejects when nothing is there. */
 export async function realPath(path: string): Promise<string> {
   return tidyPath(await host().call('realPath', path));
