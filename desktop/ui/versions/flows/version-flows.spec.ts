@@ -10,6 +10,7 @@ import {
   CommandInvoker,
   DecisionBroker,
   type InvocationResult,
+  LoadingOverlayService,
   resolveDetails,
 } from '../../core/index.ts';
 import { click, textOf } from '../../testing/dialogs.ts';
@@ -146,6 +147,21 @@ it('discards changes: of single files, new and old apart, and then all', async (
   const done = await invoke('workspace.discard-all-changes', {}, all);
   expect(end(done)).toEqual(['proceeded', { discardResult: 'discarded' }, '']);
   expect(workspace.read()).toEqual({ 'fresh.png': 'a', 'hull.png': 'one', 'sail.png': 'one' });
+});
+
+it('shows how far it has come with many files to discard', async () => {
+  const overlay = TestBed.inject(LoadingOverlayService);
+  const seen: unknown[] = [];
+  vi.spyOn(store, 'restoreItem').mockImplementation(async () => {
+    const { visible, title, progress } = overlay.getStateSnapshot();
+    seen.push([visible, title, progress]);
+    return new Map();
+  });
+  vi.spyOn(store, 'status').mockResolvedValue(undefined);
+  const paths = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'];
+  const answers = { 'workspace.discard-files-changes.confirm': 'discardFileChanges' };
+  expect((await invoke('workspace.discard-file-changes', { paths }, answers)).outcome).toBe('proceeded');
+  expect(seen).toEqual(paths.map((_, i) => [true, 'Discarding Changes...', i / 8]));
 });
 
 const squash = { 'workspace.squash-version.confirm': 'squashToVersion' };
