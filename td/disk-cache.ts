@@ -35,7 +35,7 @@ export class DiskCache {
     }
   }
 
-  /** Removes the oldest files until the rest fits. */
+  /** Removes the oldest files until the rest fits. Those of another user, such as root after a start as root, stay. */
   async tidy(): Promise<void> {
     const names = await readdir(this.#folder).catch(() => []);
     const files: { file: string; size: number; mtimeMs: number }[] = [];
@@ -46,6 +46,7 @@ export class DiskCache {
     }
     files.sort((a, b) => b.mtimeMs - a.mtimeMs);
     let total = 0;
-    for (const { file, size } of files) if ((total += size) > this.#capacity) await rm(file, { force: true });
+    for (const { file, size } of files)
+      if ((total += size) > this.#capacity) await rm(file, { force: true }).catch(() => {});
   }
 }
