@@ -10,6 +10,8 @@ import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
 const drawingVersion = 3;
 const largestSheet = 512;
 const mostFailures = 10_000;
+/** Milliseconds until a file that couldn't be drawn is tried again: perhaps the machine was only too busy. */
+const failureLasts = 10 * 60_000;
 /** Scenes of these types have their textures in files of their own, which can come after them. */
 const scenesInParts = ['fbx', 'gltf', 'obj', 'usd', 'usda'];
 
@@ -59,7 +61,6 @@ export class Pictures {
   }
 
   async #ofFile(path: string, edge: number, ownPath: string, name: string): Promise<Answer | undefined> {
-    // Don't try a bad file again until it changes or the daemon restarts.
     if (this.#failed.has(name)) return await this.#typeIcon(ownPath, edge, false);
     const kept = await this.#cache.read(name);
     if (kept) return { bytes: kept, isFinal: true };
@@ -69,6 +70,7 @@ export class Pictures {
     } catch {
       if (this.#failed.size >= mostFailures) this.#failed.clear();
       this.#failed.add(name);
+      setTimeout(() => this.#failed.delete(name), failureLasts).unref();
       return await this.#typeIcon(ownPath, edge, false);
     }
     if (!picture) return await this.#typeIcon(ownPath, edge, true);
