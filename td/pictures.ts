@@ -7,7 +7,7 @@ import type { DiskCache } from './disk-cache.ts';
 import { type DrawingPool, extensionOf, type Picture } from './render/index.ts';
 
 /** Part of the cache key: increase it when thumbnails are drawn differently. */
-const drawingVersion = 3;
+const drawingVersion = 4;
 const largestSheet = 512;
 const mostFailures = 10_000;
 /** Milliseconds until a file that couldn't be drawn is tried again: perhaps the machine was only too busy. */

@@ -17,6 +17,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { after, test } from 'node:test';
 import { pathToFileURL } from 'node:url';
+import { writePsdBuffer } from 'ag-psd';
 import sharp from 'sharp';
 import { contentKind } from './content-kind.ts';
 import { DrawingPool, type Picture } from './index.ts';
@@ -193,6 +194,18 @@ test('a texture is found whatever signs are in its name', async () => {
 test('a text with any number of comments is soon known for one', () => {
   assert.equal(contentKind(Buffer.from(`${'<!-- a -->\n'.repeat(300)}<html>`), 'html'), undefined);
   assert.equal(contentKind(Buffer.from(`${'<!-- a -->\n'.repeat(300)}<svg>`), ''), 'drawing');
+});
+
+test('a layered picture keeps its colours, whatever colour space it was painted in', async () => {
+  const red = sharp({ create: { width: 8, height: 8, channels: 4, background: 'red' } });
+  const painted = await red.withIccProfile('p3').png().toBuffer();
+  const { icc } = await sharp(painted).metadata();
+  const data = new Uint8ClampedArray(await sharp(painted).keepIccProfile().raw().toBuffer());
+  assert(data[0]! < 240, 'its red is another one');
+  const picture = { width: 8, height: 8, imageData: { width: 8, height: 8, data } as ImageData };
+  writeFileSync(join(folder, 'wide.psd'), writePsdBuffer({ ...picture, imageResources: { iccProfile: icc! } }));
+  const { bytes } = (await poolWith({}).drawFile(join(folder, 'wide.psd'), 64))!;
+  assert((await sharp(bytes).raw().toBuffer())[0]! > 250);
 });
 
 test('a font shows its own letters, also when another one has the same name', async () => {
