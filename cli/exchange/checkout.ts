@@ -4,6 +4,7 @@ import { ProtoCmdCheckout } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
+import { namesFolder } from '../server/client-paths.ts';
 import { allowWriting, fileOnDisk } from '../server/disk.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { Opener } from '../server/opening.ts';
@@ -23,7 +24,7 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
     for (const given of input.files) {
       const place = site.paths.find(given);
       if (place === undefined) made.skipped.add(given, 'notOnServer');
-      else if (given.endsWith('...') || isFolder(site, place)) checkOutFolder(site, made, place, given);
+      else if (namesFolder(given) || isFolder(site, place)) checkOutFolder(site, made, place, given);
       else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
     }
     // Make the files writable before the transaction commits: if this run is killed, no open file stays read-only.

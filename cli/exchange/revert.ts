@@ -3,6 +3,7 @@ import { ProtoCmdDelete, ProtoCmdRelease, ProtoXQRevertResponse } from '../../de
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
+import { namesFolder } from '../server/client-paths.ts';
 import { contentPath } from '../server/contents.ts';
 import { fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
@@ -116,7 +117,7 @@ export async function deleteFiles(input: Input & { changelist: string | undefine
       for (const given of input.files) {
         const place = work.paths.find(given);
         const found = place === undefined ? new Map<string, ServerFile>() : filesBelow(work, work.view, [place]);
-        const own = given.endsWith('...') ? undefined : found.get(place!);
+        const own = namesFolder(given) ? undefined : found.get(place!);
         const files = own ? [own] : [...found.values()];
         if (!files.length) made.skipped.add(given, 'notOnServer');
         for (const file of files) {

@@ -12,7 +12,7 @@ const isWritable = (workspace: Workspace, path: string): boolean =>
 test('what one person submits the other one sees, whatever the names', async () => {
   using team = await Team.make({ 'a.txt': 'one\n' });
   const { ann, bob } = team;
-  const name = 'größer #1 @2x 100%*.txt';
+  const name = 'größer #1 @2x 100%*...';
   ann.write({ [name]: 'new', 'deep/er/x': '' });
   const opened = await ann.run('checkout', name, 'deep/...', 'nothing', 'a.txt');
   assert.deepEqual(
@@ -31,7 +31,7 @@ test('what one person submits the other one sees, whatever the names', async () 
     [
       ['a.txt', '//depot/main/a.txt', '1', ''],
       ['deep/er/x', '//depot/main/deep/er/x', '2', ''],
-      [name, '//depot/main/größer %231 %402x 100%25%2A.txt', '2', ''],
+      [name, '//depot/main/größer %231 %402x 100%25%2A...', '2', ''],
     ],
   );
   // A folder that isn't here yet is explained like a file.

@@ -2,6 +2,11 @@ import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'nod
 import { leadsOut, realPath } from '../paths.ts';
 import type { View } from './view.ts';
 
+/** The end of a text that names a folder with all that is in it. A file may be called "wait..." */
+const allBelow = /(?:^|(?<=[^/])\/)\.\.\.$/;
+
+export const namesFolder = (text: string): boolean => allBelow.test(text);
+
 /** Translates paths of a client workspace to and from those of the caller, who may reach it through symlinks. */
 export class ClientPaths {
   /** The root, through the caller's symlinks. */
@@ -34,7 +39,7 @@ export class ClientPaths {
    * "/..." at its end, or alone, it names a folder. Nothing when it lies elsewhere.
    */
   find(text: string): string | undefined {
-    const given = text.replace(/(?:^|(?<=[^/])\/)\.\.\.$/, '');
+    const given = text.replace(allBelow, '');
     if (given.startsWith('//')) return this.findDepot(given);
     const full = isAbsolute(given)
       ? join(realPath(dirname(given)), basename(given))
