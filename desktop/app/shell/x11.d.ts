@@ -17,7 +17,14 @@ declare module 'x11' {
       length: number,
       answer: Answer<{ type: number; format: number; data: Buffer }>,
     ): void;
-    ChangeProperty(mode: 0, window: number, name: number, type: number, unit: 8 | 32, data: number[] | Buffer): void;
+    ChangeProperty(
+      mode: 0 | 2,
+      window: number,
+      name: number,
+      type: number,
+      unit: 8 | 32,
+      data: number[] | Buffer,
+    ): void;
     ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
     DeleteProperty(window: number, name: number): void;
     SendEvent(window: number, propagate: boolean, mask: number, event: Buffer | SelectionNotify): void;

@@ -242,9 +242,10 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
     },
     async prepareDrag(paths) {
       const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true });
-      dragged = [];
+      // A press that is answered late must not fill the drag of the next one.
+      const files: File[] = (dragged = []);
       await lend(input, (number) => ask('fillInput', number, paths));
-      dragged = [...input.files!];
+      for (const file of input.files!) files.push(file);
     },
     attachDrag(transfer) {
       const { items } = transfer as DataTransfer;

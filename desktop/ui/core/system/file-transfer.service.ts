@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { DecisionBroker } from '../commands/decision-broker.ts';
-import { deletePathTree, pathExists } from '../files/file-system.ts';
+import { deletePathTree, lstatMany, pathExists } from '../files/file-system.ts';
 import { basename, extnameLower, joinPath, tidyPath, parentPath } from '../files/paths.ts';
 import { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
 import { host } from './host.ts';
@@ -21,6 +21,14 @@ async function freeName(folder: string, name: string): Promise<string> {
   let path = joinPath(folder, name);
   for (let copy = 2; await pathExists(path); copy++) path = joinPath(folder, `${stem} (${copy})${extension}`);
   return path;
+}
+
+/** What takes the place of a folder comes after all that still lies in there. */
+function holdersLast(paths: string[], folder: string): string[] {
+  const inside = paths.filter((path) => path.startsWith(`${folder}/`)).map((path) => path.slice(folder.length + 1));
+  const holders = new Set(inside.map((path) => path.split('/')[0]));
+  const isLast = (path: string): boolean => holders.has(basename(path));
+  return [...paths.filter((path) => !isLast(path)), ...paths.filter(isLast)];
 }
 
 async function move(from: string, to: string): Promise<void> {
@@ -46,13 +54,14 @@ export class FileTransferService {
     const trapped = items.find((path) => `${target}/`.startsWith(`${path}/`));
     if (trapped) throw new Error(`A folder can't be copied or moved into itself: '${trapped}'.`);
 
-    const taken: string[] = [];
-    for (const path of items)
-      if (parentPath(path) !== target && (await pathExists(joinPath(target, basename(path))))) taken.push(path);
-    const answer = taken.length ? await this.ask(taken, target) : 'keep-both';
+    // One question for all: there can be many.
+    const there = await lstatMany(items.map((path) => joinPath(target, basename(path))));
+    const taken = new Set(items.filter((path, at) => there[at] && parentPath(path) !== target));
+    const answer = taken.size ? await this.ask([...taken], target) : 'keep-both';
     if (!answer) return;
-    const wanted = await this.chooseAmongNamesakes(items, target);
-    if (!wanted) return;
+    const chosen = await this.chooseAmongNamesakes(items, target);
+    if (!chosen) return;
+    const wanted = holdersLast(chosen, target);
 
     this.overlay.show(copy ? 'Copying Files' : 'Moving Files');
     const placed = new Set<string>();
@@ -60,13 +69,17 @@ export class FileTransferService {
       for (const [done, path] of wanted.entries()) {
         this.overlay.setMessage(path, true);
         this.overlay.setProgress(done / wanted.length);
-        const there = joinPath(target, basename(path));
+        const place = joinPath(target, basename(path));
         // What this run has put there itself is nothing that anybody wanted replaced.
-        const isOld = answer === 'replace' && taken.includes(path) && !placed.has(placeOf(target, path));
-        if (isOld && (await pathExists(there))) await host().call('trash', there);
+        const replaces = answer === 'replace' && taken.has(path) && !placed.has(placeOf(target, path));
         const free = await freeName(target, basename(path));
         await (copy ? host().call('copy', path, free) : move(path, free));
-        placed.add(placeOf(target, free));
+        // The old one goes only now: what takes its place may come out of it, or not arrive at all.
+        if (replaces && free !== place) {
+          await host().call('trash', place);
+          await host().call('rename', free, place);
+        }
+        placed.add(placeOf(target, replaces ? place : free));
       }
     } finally {
       this.overlay.hide();
@@ -75,10 +88,10 @@ export class FileTransferService {
 
   /** Items from several folders can have one name. Nothing when they are to stay where they are. */
   private async chooseAmongNamesakes(items: string[], folder: string): Promise<string[] | undefined> {
-    const places = items.map((path) => placeOf(folder, path));
-    const firsts = items.filter((_, at) => places.indexOf(places[at]!) === at);
-    if (firsts.length === items.length) return items;
-    const namesakes = items.filter((_, at) => places.indexOf(places[at]!) !== places.lastIndexOf(places[at]!));
+    const byPlace = [...Map.groupBy(items, (path) => placeOf(folder, path)).values()];
+    if (byPlace.length === items.length) return items;
+    const firsts = byPlace.map(([first]) => first!);
+    const namesakes = byPlace.filter(({ length }) => length > 1).flat();
     const names = [...new Set(namesakes.map((path) => `"${basename(path)}"`))];
     const answer = (await this.decisions.decide({
       id: 'files.transfer.namesakes',

@@ -115,6 +115,18 @@ describe('where no file manager asks its own questions', () => {
     expect(existsSync(`${home}/.trashed`) && readFileSync(`${home}/.trashed`, 'utf8')).toBe(chosen ? 'older' : false);
   });
 
+  it('replaces a folder with what lies in it, and gives nothing away before the new one is there', async () => {
+    mkdirSync(`${home}/b/b`);
+    writeFileSync(`${home}/b/b/inner.png`, 'inner');
+    answers = ['replace'];
+    await system.moveFileViaFinderExplorer([`${home}/b/b`, `${home}/b/x.png`], home);
+    expect(tree()).toEqual(['a', 'a/x.png', 'b', 'b/inner.png', 'x.png']);
+
+    answers = ['replace'];
+    await system.copyFileViaFinderExplorer([`${home}/none/a`], home);
+    expect([shown.length, existsSync(`${home}/a/x.png`)]).toEqual([1, true]);
+  });
+
   it('makes a second file beside the first, but no folder inside itself', async () => {
     await system.copyFileViaFinderExplorer([`${home}/a/x.png`], `${home}/a`);
     await system.moveFileViaFinderExplorer([`${home}/a/x.png`], `${home}/a`);

@@ -51,6 +51,8 @@ export class ItemContextMenu {
   private readonly newItem = inject(NewItem);
   private readonly previewService = inject(PreviewService);
   private readonly addedEntries = inject(AddedItemMenuEntries);
+  /** Counts the menus that were asked for. */
+  private asked = 0;
 
   showContextMenuForFileOrDir(event: MouseEvent, item: BrowserItem): void {
     this.selection.selectForMenu(item);
@@ -96,6 +98,9 @@ export class ItemContextMenu {
   ): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
+    const menu = ++this.asked;
+    // Those of this moment: somebody may select something else before the menu is there.
+    const keyTargets = this.selection.keyTargets();
     const { absPath: folder, isInWorkspace, workspacePath } = this.location.activeNav();
     const facts: ItemMenuFacts = {
       item,
@@ -114,7 +119,7 @@ export class ItemContextMenu {
     const template = build({
       ...facts,
       added,
-      keyTargets: this.selection.keyTargets(),
+      keyTargets,
       folder,
       isTracked: ({ stats }) => tracked.has(stats.relpath),
       hasCodeEditor: editor !== null,
@@ -133,7 +138,8 @@ export class ItemContextMenu {
       rename: (renamed) => void this.itemRename.renameItem(renamed),
       reviewStorage: () => void this.xqStorageUIFlowService.openReviewStorageUIFlow(workspacePath),
     });
-    if (folder === this.location.activeNav().absPath) this.popupMenuService.open(template, event);
+    const isMeant = menu === this.asked && folder === this.location.activeNav().absPath;
+    if (isMeant) this.popupMenuService.open(template, event);
   }
 
   /** One question for all: a selection can be large. */

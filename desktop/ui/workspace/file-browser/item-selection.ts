@@ -77,9 +77,10 @@ export class ItemSelection {
 
   /** Where to go on once these items are gone: what follows the last of them, or comes before it at the end. */
   neighbourOf(paths: readonly string[]): BrowserItem | undefined {
-    const last = Math.max(...paths.map((path) => this.list.indexOf(path)));
-    const stays = (item: BrowserItem): boolean => !isParentEntry(item) && !paths.includes(item.stats.abspath);
+    const gone = new Set(paths);
+    const stays = (item: BrowserItem): boolean => !isParentEntry(item) && !gone.has(item.stats.abspath);
     const items = this.list.items();
+    const last = items.findLastIndex(({ stats }) => gone.has(stats.abspath));
     return items.slice(last + 1).find(stays) ?? items.slice(0, last + 1).findLast(stays);
   }
 
