@@ -262,3 +262,18 @@ test('a file that was made anew after it was deleted is an edit, and a revert le
   await ann.run('revert', 'gone');
   assert.equal(ann.files()['gone'], 'exported again');
 });
+
+test('an ignored file that the server has is found when it changes, and one that it lacks is not', async () => {
+  using team = await Team.make({ 'build/log': 'old', 'build/gone': 'old', same: 'same' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('ignore', 'build/');
+  ann.write({ 'build/log': 'new', 'build/own': 'own' });
+  ann.remove('build/gone');
+  await ann.run('reconcile', 'files');
+  assert.deepEqual(await openIn(ann), [
+    ['default', 'add', '.xqignore'],
+    ['default', 'delete', 'build/gone'],
+    ['default', 'edit', 'build/log'],
+  ]);
+});

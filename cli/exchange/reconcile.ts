@@ -47,7 +47,13 @@ export function reconcileFiles(input: Input & { patterns: string[] }): Promise<P
     const { tracksAll } = rulesOf(work, state);
     const single = places.every(isInStore) ? scanFiles(store, state, places.map(inStore)) : undefined;
     const found = single ?? (await scan(store, state, { untouched: false, everything: !tracksAll }));
-    const paths = [...changedPaths(work, state, found), ...untrackedPaths(work, state, found, places)].filter(isChosen);
+    // No version tells of ignored files, but the server may have some of them.
+    const ignored = localsOf(
+      work,
+      found.filter((each) => each.state & Bit.ignored),
+    );
+    const others = untrackedPaths(work, state, found, tracksAll && !single ? ignored : places);
+    const paths = [...changedPaths(work, state, found), ...others].filter(isChosen);
     if (single) return filesReply(openDifferent(work, paths, input.changelist));
     const contents = new ReadContents(work);
     const reconciled = openDifferent(work, paths, input.changelist, { contentOf: contents.of });
@@ -130,11 +136,10 @@ const localsOf = (work: Work, files: Iterable<{ path: string }>): string[] =>
 const versionPaths = (work: Work, state: State, tree: string): string[] =>
   localsOf(work, differences(new TreeReader(work.store.folder), state.given ?? '', tree));
 
-/** All untracked files at some places: no version tells whether they have changed. */
+/** The files at some places of which no version tells whether they have changed. */
 function untrackedPaths(work: Work, state: State, found: readonly Found[], places: readonly string[]): string[] {
   const rules = rulesOf(work, state);
-  if (rules.tracksAll) return [];
-  const untracked = found.filter((each) => !each.isFolder && each.state & Bit.excluded);
+  const untracked = rules.tracksAll ? [] : found.filter((each) => !each.isFolder && each.state & Bit.excluded);
   const had = places.flatMap((place) => [...hadBelow(work.server, work.client.name, place).keys()]);
   return [
     ...localsOf(work, untracked),

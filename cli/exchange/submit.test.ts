@@ -100,6 +100,9 @@ test('what keeps a submit from happening leaves everything as it was', async () 
   assert.deepEqual([unlockedList, skippedList], [[{ depotfile: '//depot/main/a' }], [{ path: 'b', reason: 10 }]]);
   ann.remove('b');
   assert.equal(conflictOf(await ann.failure('submit', 'cl', '--description', 'x')), 'files/6');
+  ann.write({ 'b/in a folder': 'x' });
+  assert.equal(conflictOf(await ann.failure('submit', 'cl', '--description', 'x')), 'files/6');
+  ann.remove('b');
   assert.equal((await bob.run('list', 'changelists', 'submitted')).changelistsList.length, 1);
   assert.deepEqual((await ann.run('revert', 'b', 'c.psd', 'nothing')).skippedList, [{ path: 'nothing', reason: 10 }]);
   assert.deepEqual(ann.files(), { a: 'a', b: 'b', 'c.psd': 'c' });

@@ -27,7 +27,7 @@ function keep(writer: ObjectWriter, path: DiskPath): Kept {
   try {
     return isLink(path) ? keepLink(writer, path) : keepFile(writer, path);
   } catch (error) {
-    if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
+    if (['ENOENT', 'ENOTDIR', 'EISDIR'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
     throw error;
   }
 }
