@@ -36,7 +36,10 @@ export function editInline(
       else if (result !== null) element.textContent = withSigns(result);
       resolve(result);
     };
-    field.addEventListener('blur', () => close(field.value));
+    field.addEventListener('blur', () => {
+      // Whoever only looks at another window comes back to the same field.
+      if (document.activeElement !== field) close(field.value);
+    });
     field.addEventListener('keydown', (event) => {
       if (!['Enter', 'Escape'].includes(event.key)) return;
       event.preventDefault();

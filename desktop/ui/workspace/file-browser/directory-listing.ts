@@ -42,7 +42,9 @@ export class DirectoryListing {
   private readonly selection = inject(ItemSelection);
   private readonly sources = inject(ItemSources);
 
-  private suppressWatcherRefresh = false;
+  /** How many wait for the list to stay as it is, and whether the disk has changed meanwhile. */
+  private holds = 0;
+  private hasChangedMeanwhile = false;
   private lastReading: Promise<DirListing[]> | undefined;
   private hasChanged = false;
 
@@ -57,7 +59,7 @@ export class DirectoryListing {
     merge(restored, ...this.sources.all.map(({ diskChanged$ }) => diskChanged$ ?? EMPTY))
       .pipe(takeUntilDestroyed())
       .subscribe((workdir) => {
-        if (!isActiveWorkspaceCwd(workdir, this.location.activeNav())) return;
+        if (!isActiveWorkspaceCwd(workdir, this.location.activeNav()) || this.hasToWait()) return;
         watcher.ensureDirectoryWatcher();
         void this.readFilesFromDisk();
         this.enterSources(false);
@@ -76,17 +78,24 @@ export class DirectoryListing {
   }
 
   /** Changes of the disk wait while something is done here: a listing would take the field of a new name away. */
-  async holdWhile(work: () => Promise<void>): Promise<void> {
-    this.suppressWatcherRefresh = true;
+  async holdWhile<T>(work: () => Promise<T>): Promise<T> {
+    this.holds++;
     try {
-      await work();
+      return await work();
     } finally {
-      this.suppressWatcherRefresh = false;
+      if (!--this.holds && this.hasChangedMeanwhile) this.filesChanged();
     }
+  }
+
+  /** Whether a change of the disk is shown later. */
+  private hasToWait(): boolean {
+    if (this.holds) this.hasChangedMeanwhile = true;
+    return this.holds > 0;
   }
 
   /** Something has happened to the files here. Large folders are not watched, so whoever does it tells the browser. */
   filesChanged(): void {
+    this.hasChangedMeanwhile = false;
     if (this.location.isInWorkspace()) this.status.refreshStatus();
     void this.readFilesFromDisk(true);
   }
@@ -176,13 +185,12 @@ export class DirectoryListing {
   /** Nobody would tell of what came between the first reading and the first look of the watcher. */
   private async onStartWatching({ absPath }: DiskNavigation): Promise<void> {
     await this.lastReading;
-    if (!this.suppressWatcherRefresh && absPath === this.location.activeNav().absPath)
-      await this.readFilesFromDisk(true);
+    if (absPath === this.location.activeNav().absPath && !this.hasToWait()) await this.readFilesFromDisk(true);
   }
 
   private async onFileChangeDir({ nav, eventRelpath }: DirChangeEvent): Promise<void> {
     const isHere = nav.absPath === this.location.activeNav().absPath;
-    if (this.suppressWatcherRefresh || !isHere || !eventRelpath) return;
+    if (!isHere || !eventRelpath || this.hasToWait()) return;
     // Changes come in a row when many files are copied; one look answers for all of them.
     if (this.hasChanged) return;
     this.hasChanged = true;

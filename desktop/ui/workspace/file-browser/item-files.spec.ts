@@ -3,12 +3,13 @@ import type { CdkVirtualScrollViewport } from '@angular/cdk/scrolling';
 import { ElementRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import { of } from 'rxjs';
+import { firstValueFrom, of } from 'rxjs';
 import { DiskNavigationService } from '../../core/index.ts';
 import { currentMessageSeq, messagesSince } from '../../core/log/user-message-log.ts';
 import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
 import { BrowserList } from './browser-list.ts';
 import { fileBrowserParts } from './file-browser-parts.ts';
+import { FileWatcherService } from '../file-watcher.service.ts';
 import { ItemClipboard } from './item-clipboard.ts';
 import { ItemFacts } from './item-facts.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
@@ -73,6 +74,23 @@ it.each([
   expect(files()).toBe([name, 'sub', 'taken.png'].sort().join(' '));
   expect(readFileSync(`${folder}/taken.png`, 'utf8')).toBe('taken.png');
   expect(messagesSince(seen).map((each) => each.text)).toEqual(message ? [message] : []);
+});
+
+it('leaves the list as it is while somebody types a name, and then shows what came meanwhile', async () => {
+  const { onFileChangesDir$ } = TestBed.inject(FileWatcherService);
+  const item = list.find(`${folder}/taken.png`)!;
+  document.body.innerHTML = `<p id="${elementIdOf(getUniqueItemId(item.stats.abspath))}"><b class="file-display-name">taken.png</b></p>`;
+  const renamed = TestBed.inject(ItemRename).renameItem(item);
+  const field = document.querySelector('input')!;
+  const told = firstValueFrom(onFileChangesDir$);
+  writeFileSync(`${folder}/render.png`, '');
+  await told;
+  field.dispatchEvent(new FocusEvent('blur')); // the window lost the focus, and not the field
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([list.find(`${folder}/render.png`), field.isConnected]).toEqual([undefined, true]);
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  await renamed;
+  await vi.waitFor(() => expect(list.find(`${folder}/render.png`)).toBeDefined());
 });
 
 it('gives new files and pasted pictures names of their own', async () => {
