@@ -259,6 +259,7 @@ test('a file that was made anew after it was deleted is an edit, and a revert le
     ['default', 'add', 'new place'],
   ]);
   ann.write({ gone: 'exported again' });
+  assert.match(await ann.failure('submit', 'cl', '--description', 'x'), /gone was deleted, but is on disk again/);
   await ann.run('revert', 'gone');
   assert.equal(ann.files()['gone'], 'exported again');
 });

@@ -6,8 +6,10 @@ import {
 import { withLock } from '../database.ts';
 import { Failure, failureOf } from '../failure.ts';
 import { fill } from '../fill.ts';
+import { foldedHere } from '../paths.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
+import { fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
 import { checkNeighbours } from '../server/neighbours.ts';
 import { findOpenStream } from '../server/open-stream.ts';
@@ -44,6 +46,7 @@ export async function submitChangelist(
     finishClosing(work);
     const files = checkedFiles(work, change, desc);
     checkSent(work, state, change, files);
+    checkGone(work, files);
     const read = await uploadFiles(work, files, report);
     const { hash } = state.head;
     const done = withLock(server.db, () => {
@@ -97,6 +100,21 @@ async function warningOf(consequence: string, work: () => Promise<unknown>): Pro
   } catch (error) {
     return [`${consequence}: ${failureOf(error).message}`];
   }
+}
+
+/** Refuses to delete a file for everybody that has come back here since it was deleted, as by a restore. */
+function checkGone(work: Work, files: readonly OpenFile[]): void {
+  const fileAt = fileFinder(work);
+  // Some systems find a file that gets other letters by both names.
+  const coming = new Set(files.flatMap((file) => (isGoing(file) ? [] : foldedHere(file.path))));
+  const back = files.find(
+    (file) => isGoing(file) && fileAt(work.view.toLocal(file.path)!) && !coming.has(foldedHere(file.path)),
+  );
+  if (back)
+    throw new Failure(
+      'refused',
+      `${back.path} was deleted, but is on disk again. Reconcile or revert it before you submit.`,
+    );
 }
 
 /** The open files of a changelist. Fails early for what would stop the submit anyway. */
