@@ -188,7 +188,7 @@ export { OpenDialogService } from './view/open-dialog.service.ts';
 export { openDialog, WINDOW_ROOM } from './view/open-dialog.ts';
 export { AppButtonComponent, type ButtonType } from './view/orvik-button.component.ts';
 export { NO_ADDRESS, OutsidePageDirective } from './view/outside-page.directive.ts';
-export { hasPlatformModifier, isSecondaryClick } from './view/platform-keys.ts';
+export { hasPlatformModifier, isSecondaryClick, shortcutKey } from './view/platform-keys.ts';
 export { PopupMenuService } from './view/popup-menu.service.ts';
 export { SafePipe } from './view/safe.pipe.ts';
 export { showErrorSnackbar, showInfoSnackbar } from './view/snackbars.ts';

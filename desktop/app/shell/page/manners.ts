@@ -18,7 +18,8 @@ export function teachManners({ mac, developer, openOutside }: Surroundings): voi
   const shifted = 'ABCDIJMNOPRST';
   const isBrowserKey = ({ code, key, altKey, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean => {
     if (functionKeys.includes(key)) return true;
-    const letter = code.startsWith('Key') ? code.slice(3) : '';
+    // The letter on the key, or its place on a keyboard without Latin letters.
+    const letter = /^[a-z]$/i.test(key) ? key.toUpperCase() : code.startsWith('Key') ? code.slice(3) : '';
     const command = mac ? metaKey : ctrlKey;
     if (developer && command && (letter === 'R' || (shiftKey && letter === 'I'))) return false;
     if (command && !altKey && shiftKey) return code === 'Delete' || (letter !== '' && shifted.includes(letter));

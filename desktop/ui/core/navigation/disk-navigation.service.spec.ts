@@ -62,6 +62,20 @@ it('refuses a place that does not exist, except inside a workspace', async () =>
   expect(history.depth()).toBe(1);
 });
 
+it('stays where somebody has gone while a slow network folder was to be opened', async () => {
+  const slow = Promise.withResolvers<void>();
+  const { call } = node;
+  node.call = (async (name: 'stat', path: string) => {
+    if (name === 'stat' && path === `${home}/ship`) await slow.promise;
+    return call.call(node, name, path);
+  }) as NodeHost['call'];
+  const late = navigation.openDirUIFlow(`${home}/ship`);
+  await navigation.openDirUIFlow(`${home}/notes`);
+  slow.resolve();
+  await late;
+  expect(place()).toEqual(['/workspace', '~/notes']);
+});
+
 it('opens the folder of a file, with the file selected', async () => {
   writeFileSync(`${home}/ship/art/sail.png`, '');
   await navigation.openDirUIFlow(`${home}/ship/art/sail.png`);

@@ -32,6 +32,9 @@ export class DiskNavigationService implements CommandContributor, StateContribut
   private readonly changeViewStateService = inject(ChangeViewStateService);
 
   private current = emptyNavigation();
+  /** Moves are numbered as they are asked for. */
+  private lastAsked = 0;
+  private lastShown = 0;
   private readonly moved = new Subject<DiskNavigation>();
   private readonly refreshed = new Subject<DiskNavigation>();
 
@@ -137,19 +140,21 @@ export class DiskNavigationService implements CommandContributor, StateContribut
     return { ...this.current, activeView: WORKSPACE_VIEW_KEYS[view] };
   }
 
-  /** A file is shown among the others of its folder. */
-  private async moveTo(address: string): Promise<DiskNavigation> {
+  /** A file is shown among the others of its folder. A folder that answers late doesn't take the place of a newer one. */
+  private async moveTo(address: string, asked = ++this.lastAsked): Promise<DiskNavigation> {
     const path = sanitizeAddress(address);
     const isAbsolute = path !== '' && resolvePath(path) === path;
     const status = isAbsolute ? statPath(path).catch(() => undefined) : undefined;
     const [navigation, entry] = await Promise.all([findOrvik(path), status]);
+    if (asked < this.lastShown) return this.current;
     // A folder that is gone can still be shown inside its workspace, whose history knows it.
     if (!navigation.isInWorkspace && !entry?.isDirectory)
       throw new Error(`${path} is not a directory that exists on disk.`);
     if (entry && !entry.isDirectory) {
       this.changeViewStateService.selectFile(await selectionOf(navigation.workspacePath, navigation.workspaceRelPath));
-      return this.moveTo(parentPath(path));
+      return this.moveTo(parentPath(path), asked);
     }
+    this.lastShown = asked;
     this.current = navigation;
     this.reportWorkspace();
     this.moved.next(navigation);

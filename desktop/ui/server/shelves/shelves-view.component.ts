@@ -3,7 +3,7 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { featherX } from '@ng-icons/feather-icons';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerSearch } from '@ng-icons/tabler-icons';
-import { consume, hasPlatformModifier, IconButtonComponent, isTypingInField } from '../../core/index.ts';
+import { consume, hasPlatformModifier, IconButtonComponent, isTypingInField, shortcutKey } from '../../core/index.ts';
 import { ShelfCardComponent } from './shelf-card.component.ts';
 import { ShelvedFilter } from './shelf-rules.ts';
 import { ShelvesState } from './shelves-state.ts';
@@ -66,7 +66,7 @@ export class ShelvesViewComponent {
   }
 
   protected onKey(event: KeyboardEvent): void {
-    if (event.code !== 'KeyA' || !hasPlatformModifier(event) || isTypingInField(event)) return;
+    if (shortcutKey(event) !== 'KeyA' || !hasPlatformModifier(event) || isTypingInField(event)) return;
     if (this.state.selectAllInActiveList()) consume(event);
   }
 

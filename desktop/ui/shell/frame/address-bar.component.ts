@@ -24,6 +24,7 @@ import {
   isWindowsPlatform,
   keyboardPlace,
   returnToPlace,
+  shortcutKey,
   showErrorSnackbar,
   toNativePath,
   type Crumb,
@@ -170,8 +171,8 @@ export class AddressBarComponent {
   protected onKeydown(event: KeyboardEvent): void {
     const isShortcut =
       host().boot.platform === 'darwin'
-        ? event.metaKey && event.shiftKey && event.code === 'KeyG'
-        : event.altKey && event.code === 'KeyD';
+        ? event.metaKey && event.shiftKey && shortcutKey(event) === 'KeyG'
+        : event.altKey && shortcutKey(event) === 'KeyD';
     const isDisplayed = this.element.offsetWidth > 0 || this.element.offsetHeight > 0;
     if (!isShortcut || !isDisplayed || this.element.contains(event.target as Node) || isTypingInField(event)) return;
     consume(event);

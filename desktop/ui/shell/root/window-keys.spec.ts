@@ -1,3 +1,6 @@
+import { TestBed } from '@angular/core/testing';
+import { installNodeHost } from '../../testing/node-host.ts';
+import { AppMenu } from './app-menu.ts';
 import { windowKeyAction } from './window-keys.ts';
 
 type System = Parameters<typeof windowKeyAction>[1]['platform'];
@@ -7,6 +10,7 @@ function pressed(keys: string): Parameters<typeof windowKeyAction>[0] {
   const parts = keys.split('+');
   const key = parts.at(-1)!;
   return {
+    key: '',
     code: /^[A-Z]$/.test(key) ? `Key${key}` : key,
     ctrlKey: parts.includes('Ctrl'),
     metaKey: parts.includes('Command'),
@@ -30,4 +34,15 @@ it.each<[string, System, packaged: boolean, string | undefined]>([
   ['Ctrl+BracketLeft', 'linux', true, undefined],
 ])('%s on %s (packaged: %s) means %s', (keys, platform, packaged, action) => {
   expect(windowKeyAction(pressed(keys), { platform, packaged })).toBe(action);
+});
+
+it('closes the program at the letter Q, and not at A, which French keyboards have in its place', () => {
+  const node = installNodeHost();
+  TestBed.inject(AppMenu).listen(() => {});
+  const press = (key: string, code: string) =>
+    dispatchEvent(new KeyboardEvent('keydown', { key, code, ctrlKey: true }));
+  press('a', 'KeyQ');
+  expect(node.sent).toEqual([]);
+  press('q', 'KeyA');
+  expect(node.sent).toEqual([['close-me']]);
 });

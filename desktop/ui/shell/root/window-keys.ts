@@ -1,16 +1,18 @@
 import type { BootRecord } from '../../../app/shared/bridge.ts';
+import { shortcutKey } from '../../core/index.ts';
 
 export type WindowKeyAction = 'back' | 'forward' | 'newWindow' | 'nothing';
 
-type Pressed = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
+type Pressed = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
 /** What a key means to the window as a whole; undefined leaves it to the page and the browser. */
 export function windowKeyAction(
-  { code, ctrlKey, metaKey, altKey, shiftKey }: Pressed,
+  pressed: Pressed,
   { platform, packaged }: Pick<BootRecord, 'platform' | 'packaged'>,
 ): WindowKeyAction | undefined {
+  const { ctrlKey, metaKey, altKey, shiftKey } = pressed;
   const mac = platform === 'darwin';
-  switch (code) {
+  switch (shortcutKey(pressed)) {
     case 'Backspace':
       return platform === 'win32' ? 'back' : undefined;
     case 'KeyI':

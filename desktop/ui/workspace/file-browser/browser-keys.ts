@@ -6,6 +6,7 @@ import {
   hasPlatformModifier,
   host,
   isTypingInField,
+  shortcutKey,
 } from '../../core/index.ts';
 import { FilePreviewFlow } from '../../compare/index.ts';
 import { type BrowserItem, FileviewType, isParentEntry } from '../../widgets/index.ts';
@@ -118,8 +119,9 @@ export class BrowserKeys {
     const isForControl = controlKeys.test(event.code) && (event.target as Element).closest(controls) !== null;
     if (isHidden || isForControl || isTypingInField(event)) return;
     const system = host().boot.platform === 'darwin' ? 'mac' : 'others';
+    const key = shortcutKey(event);
     const binding = this.bindings.find(
-      ({ codes, on = system, when }) => codes.includes(event.code) && on === system && (!when || when(event)),
+      ({ codes, on = system, when }) => codes.includes(key) && on === system && (!when || when(event)),
     );
     if (!binding) return;
     const isDone = event.repeat && !binding.repeats;

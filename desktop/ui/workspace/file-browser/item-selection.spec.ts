@@ -184,6 +184,11 @@ it('leaves keys to buttons and fields, and minds the system', async () => {
   expect([press('End'), selected()[1]]).toEqual([true, 'h']);
   await openFolder({ boot: { platform: 'darwin' } });
   expect([press('KeyA', { ctrlKey: true }), press('KeyA', { metaKey: true })]).toEqual([false, true]);
+  // A French keyboard has A where others have Q.
+  expect([press('KeyA', { key: 'q', metaKey: true }), press('KeyQ', { key: 'a', metaKey: true })]).toEqual([
+    false,
+    true,
+  ]);
 });
 
 it('duplicates what is selected, and nothing older when the clipboard refuses it', async () => {

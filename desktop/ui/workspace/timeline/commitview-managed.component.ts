@@ -5,7 +5,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerAlertTriangle, tablerCircleCheck } from '@ng-icons/tabler-icons';
-import { consume, hasPlatformModifier, isTypingInField } from '../../core/index.ts';
+import { consume, hasPlatformModifier, isTypingInField, shortcutKey } from '../../core/index.ts';
 import {
   ActiveFilePanelStateService,
   FilePanel,
@@ -74,7 +74,7 @@ export class CommitViewManagedComponent implements AfterViewInit {
   /** Selects every file of the list that was used last. */
   protected onKeyDown(event: KeyboardEvent): void {
     const scope = this.scopes.getActiveSelectionScope();
-    if (event.code !== 'KeyA' || !hasPlatformModifier(event) || !scope || isTypingInField(event)) return;
+    if (shortcutKey(event) !== 'KeyA' || !hasPlatformModifier(event) || !scope || isTypingInField(event)) return;
     consume(event);
     for (const topic of this.workspace.topics()) topic.selectAll?.(scope);
   }
