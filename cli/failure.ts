@@ -87,11 +87,21 @@ const systemReasons: Record<string, string> = {
   EMFILE: 'Too many files are open',
 };
 
+/** The same for the database of a server, by SQLite's result code. */
+const databaseReasons: Record<number, string> = {
+  5: 'Another orvik process has been locking the server for too long.',
+  8: 'The server is read-only.',
+  11: "The server's database is damaged.",
+  13: "The server's disk is full.",
+};
+
 /** The failure for whatever was thrown. */
 export function failureOf(thrown: unknown): Failure {
   if (thrown instanceof Failure) return thrown;
   if (!(thrown instanceof Error)) return new Failure('internal', String(thrown));
-  const { code = '', path } = thrown as NodeJS.ErrnoException;
+  const { code = '', path, errcode = 0 } = thrown as NodeJS.ErrnoException & { errcode?: number };
+  const damage = databaseReasons[errcode & 0xff];
+  if (damage) return new Failure('refused', damage);
   const reason = systemReasons[code];
   // A path inside the store would mean nothing to people.
   const isTelling = path && !/[\\/]\.orvik[\\/]/.test(path);
