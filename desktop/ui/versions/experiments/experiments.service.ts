@@ -28,6 +28,7 @@ import type {
   ProtoCmdRestoreVersion,
 } from '../../schema/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
+import { checkOwnStore } from '../store/own-store.ts';
 import { tell } from '../store/store-events.ts';
 
 export type ExperimentMergeConflict = ExperimentConflictEntry;
@@ -242,7 +243,10 @@ export class ExperimentsService {
   }
 
   private exclusive<T>(workdir: string, command: () => Promise<T>): Promise<T> {
-    return this.ovkWorkspaceService.runExclusive(workdir, () => this.serverCalls.run(workdir, command));
+    return this.ovkWorkspaceService.runExclusive(workdir, async () => {
+      await checkOwnStore(workdir);
+      return this.serverCalls.run(workdir, command);
+    });
   }
 
   /** Tells how an operation has ended, before its caller hears of it. */

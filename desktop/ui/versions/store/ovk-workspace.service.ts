@@ -39,6 +39,7 @@ import {
   type ProtoStatusItem,
 } from '../../schema/index.ts';
 import { LastFailures } from './last-failures.ts';
+import { checkOwnStore } from './own-store.ts';
 import { RunningWorkspaces } from './running-workspaces.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
@@ -191,6 +192,7 @@ export class OvkWorkspaceService extends StoreEvents {
   /** Brings one file back to its state in a version. */
   async restoreItem(workdir: string, target: string, itemPath: string): Promise<Map<string, VersionItemModel>> {
     const { commondir } = this.loaded(workdir);
+    await checkOwnStore(workdir);
     tell(this.onStartRestoreItem$, itemPath);
     const restored = await this.tellingChange(workdir, cmdRestoreItem({ workdir, commondir, target, itemPath }));
     tell(this.onFinishRestoreItem$, new WorkdirValue(workdir, restored));
@@ -393,7 +395,10 @@ export class OvkWorkspaceService extends StoreEvents {
     if (running.has(workdir)) throw new Error(`${label} operation running for workspace at ${workdir}.`);
     running.add(workdir);
     try {
-      return await this.queueTask(workdir, task);
+      return await this.queueTask(workdir, async () => {
+        await checkOwnStore(workdir);
+        return task();
+      });
     } finally {
       running.delete(workdir);
     }
