@@ -278,3 +278,19 @@ test('an ignored file that the server has is found when it changes, and one that
     ['default', 'edit', 'build/log'],
   ]);
 });
+
+test('a reconcile in Main takes nothing out of a changelist that came from an experiment', async () => {
+  using team = await Team.make({ a: 'a', b: 'b' });
+  const { ann, bob } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('create', 'experiment', 'Fog');
+  ann.remove('a');
+  ann.write({ new: 'new' });
+  const { changelist } = await ann.run('copy', 'experiment', 'Fog', '--changelist', '');
+  await ann.run('use', 'experiment');
+  await ann.run('reconcile', 'files');
+  await ann.run('use', 'experiment', 'Fog');
+  await ann.run('submit', 'cl', changelist);
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), { b: 'b', new: 'new' });
+});

@@ -27,6 +27,7 @@ import { findVersion } from '../store/state/timeline.ts';
 import { differences, TreeReader } from '../store/contents/tree.ts';
 import { contentAt, runsOtherwise } from './server-contents.ts';
 import { finishClosing } from './closing.ts';
+import { readNotes } from './notes.ts';
 import { ReadContents } from './read-contents.ts';
 import { inLine } from './standing.ts';
 import { openWork, type Work } from './work.ts';
@@ -186,6 +187,7 @@ export function openDifferent(
   const missing: { open: OpenFile; had: Had | undefined }[] = [];
   const returned: { open: OpenFile; isSame: boolean }[] = [];
   const unusable: string[] = [];
+  let isElsewhere: ReturnType<typeof sentFromElsewhere> | undefined;
   const fileAt = fileFinder(work);
   const fileFor = (local: string, stats: Stats): FileOnDisk => {
     let hash: string | undefined;
@@ -201,8 +203,9 @@ export function openDifferent(
     const open = findOpen(server, client.name, path);
     if (open) {
       const isGoing = open.action.endsWith('delete');
-      if (!stats && !isGoing) missing.push({ open, had });
-      if (stats && isGoing && !isRenamed(work, path)) {
+      if (!stats === isGoing || (isElsewhere ??= sentFromElsewhere(work))(open)) continue;
+      if (!isGoing) missing.push({ open, had });
+      else if (stats && !isRenamed(work, path)) {
         const isSame = had?.path === path && holds(fileFor(local, stats), had) && !runsOtherwise(work, stats, had);
         returned.push({ open, isSame });
       }
@@ -250,6 +253,14 @@ export function openDifferent(
   });
   const { opened, skipped } = opener;
   return { opened, records: opener.records(), skipped: skipped.list, change: ownPending(work, changelist) };
+}
+
+/** Tells which open files hold the work of an experiment that isn't checked out: the folder shows others now. */
+function sentFromElsewhere({ store }: Work): (open: OpenFile) => boolean {
+  const { sent = {} } = readNotes(store);
+  const { active, experiments } = readState(store);
+  const others = new Set(experiments.flatMap(({ id }) => (id === active ? [] : id)));
+  return ({ change, path }) => others.has(sent[change]?.experiment ?? '') && sent[change]!.files.includes(path);
 }
 
 /** Whether a file goes only to come back in other letters: some systems find it by both names. */
