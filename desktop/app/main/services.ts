@@ -1,7 +1,7 @@
 import { manifest } from '../shared/manifest.ts';
 import { allCalls } from '../shell/all-calls.ts';
 import type { DesktopShell } from '../shell/desktop-shell.ts';
-import { startFileThread } from '../shell/file-threads.ts';
+import { leaveHungThreads, startFileThread } from '../shell/file-threads.ts';
 import { forgetfulKeeper, SecretStore } from '../shell/secret-store.ts';
 import { AiRuns } from './ai-runs.ts';
 import { AnthropicKey } from './anthropic-key.ts';
@@ -84,5 +84,6 @@ export function startServices({ context, shell, windows, log, run, ownFrame, qui
   return () => {
     daemon.kill();
     stopDrives();
+    process.once('exit', leaveHungThreads);
   };
 }

@@ -93,9 +93,13 @@ function readFavorites(parsed: unknown): Promise<Favorite[]> {
   return thoseThere((parsed as Partial<Favorite>[]).filter((entry) => typeof entry?.path === 'string') as Favorite[]);
 }
 
+/** The first screen waits for this: what a network disk that hangs doesn't tell within a second counts as there. */
+const isThere = (path: string): Promise<boolean> =>
+  Promise.race([pathExists(path), new Promise<boolean>((resolve) => setTimeout(resolve, 1000, true))]);
+
 /** Without the folders that have gone. The program's own one is made for whoever goes there. */
 async function thoseThere(favorites: Favorite[]): Promise<Favorite[]> {
   const own = tidyPath(ownFolder());
-  const there = await Promise.all(favorites.map(async ({ path }) => path === own || (await pathExists(path))));
+  const there = await Promise.all(favorites.map(async ({ path }) => path === own || (await isThere(path))));
   return favorites.filter((_, index) => there[index]);
 }
