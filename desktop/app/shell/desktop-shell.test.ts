@@ -130,6 +130,18 @@ test('programs run for a page, and end with it', async () => {
   assert.deepEqual(await run(`return host.invoke('after', 'reload')`), ['reload']);
 });
 
+test('the back end has nothing to complain of where bash runs it, and the language of the person is missing', async (t) => {
+  writeFileSync(join(host.folder, 'tool.sh'), '#!/bin/bash\n', { mode: 0o755 });
+  const former = process.env['LC_ALL'] ?? '';
+  t.after(() => (process.env['LC_ALL'] = former));
+  process.env['LC_ALL'] = 'xx_XX.UTF-8';
+  const complaint = (settings: object): Promise<unknown> =>
+    run(`const { stderr } = await host.run(folder + '/tool.sh', [], 1e6, ${JSON.stringify(settings)});
+      return new TextDecoder().decode(stderr)`);
+  if (!existsSync('/bin/bash') || !(await complaint({}))) return t.skip('there is no bash that warns');
+  for (const env of [{}, { ORVIK_TMP_PW: 'secret' }]) assert.equal(await complaint({ runsAgain: true, env }), '');
+});
+
 test('a document in a frame, a foreign page and a message without the secret get nothing', async () => {
   writeFileSync(join(host.folder, 'evil.html'), `<script>parent.stolen = parent.__pageHost</script>`);
   const frame = `const frame = document.createElement('iframe'); frame.src = 'evil.html';

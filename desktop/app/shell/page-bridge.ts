@@ -38,7 +38,8 @@ export class PageBridge {
   constructor(needs: PageBridgeNeeds) {
     this.#needs = needs;
     const { calls, files, folder, methods } = needs;
-    this.#next = new NextPrograms({ TMPDIR: folder, TEMP: folder, TMP: folder });
+    // Bash, which is "sh" on many systems, warns of an LC_ALL that isn't installed, and a warning makes a run a failed one.
+    this.#next = new NextPrograms({ TMPDIR: folder, TEMP: folder, TMP: folder, LC_ALL: '' });
     this.#methods = {
       ...calls,
       ...methods,
