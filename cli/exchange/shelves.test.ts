@@ -192,3 +192,15 @@ test('a shelf becomes an experiment, and an experiment a shelf', async () => {
   await bob.run('use', 'experiment', '--mode', 'keep-new');
   assert.deepEqual(Object.keys(bob.files()), Object.keys(first).sort());
 });
+
+test('a shelf brings an executable bit, also where nothing else has changed', async () => {
+  using team = await Team.make({ tool: 'x' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  const { changelist } = await ann.run('create', 'changelist', '--description', 'x');
+  chmodSync(join(ann.root, 'tool'), 0o755);
+  await ann.run('reconcile', 'files', '--changelist', changelist);
+  await ann.run('shelve', changelist);
+  await bob.run('unshelve', changelist);
+  assert.deepEqual(bob.files(), { 'tool*': 'x' });
+});

@@ -3,6 +3,7 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { findChangelist, nameOf, numberOf, ownPending } from '../server/changelists.ts';
 import { ContentWriter } from '../server/contents.ts';
+import { isExecutable } from '../server/file-type.ts';
 import { fileRecord } from '../server/replies/changelists.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
@@ -114,10 +115,12 @@ function open(
     return taken && { ...taken, resolves: taken.resolves.filter(isWaiting) };
   }
   const { action, type, rev, source } = file;
+  const runs = place.runs ?? isExecutable((place.open ?? place.had)?.type ?? '');
+  const isThere = place.mine === file.hash && (!theirs || place.isWork || runs === isExecutable(type));
   return {
     place,
     open: place.open ?? { client: client.name, path, change, action, type, rev, locked: false, source },
-    ...(place.mine !== file.hash && { write: { content: theirs } }),
+    ...(!isThere && { write: { content: theirs } }),
     resolves: integrated.get(path) ?? [],
     // A revert needs a revision to go back to.
     ...(!place.had && rev && { had: rev }),
