@@ -104,9 +104,9 @@ const withoutDots = (path: string): string => path.replace(/\.\.\.$/, '');
 const unsafe = /[\0\\\ufffd]|(?:^|\/)(?:\.{0,2}|\.orvik|\.xqconfig)(?:\/|$)/iu;
 /** Linux takes 255 bytes for a name, where other systems take as many letters. */
 const isTooLong = (path: string): boolean =>
+  path.length > 85 &&
   process.platform === 'linux' &&
-  /[^/]{86}/.test(path) &&
-  path.split('/').some((name) => Buffer.byteLength(name) > 255);
+  path.split('/').some((name) => name.length > 85 && Buffer.byteLength(name) > 255);
 const unsafeOnWindows = /[<>:"|?*]|[. ](?:\/|$)|(?:^|\/)(?:con|prn|aux|nul|com\d|lpt\d)(?:[./]|$)/iu;
 
 /**
