@@ -1,6 +1,9 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { stat } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { constants } from 'node:fs';
+import { access, cp, lstat, mkdir, rm, stat, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { Answers } from './answers.ts';
@@ -79,6 +82,19 @@ async function registryValue(hive: 'HKLM' | 'HKCU', key: string): Promise<string
   }
 }
 
+/** Moves an item to the trash in the person's home, which may be on another disk. */
+async function moveToOwnTrash(path: string): Promise<void> {
+  await access(dirname(path), constants.W_OK); // else it could be copied, but not removed
+  const trash = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'Trash');
+  const name = randomUUID();
+  for (const folder of ['files', 'info']) await mkdir(join(trash, folder), { recursive: true, mode: 0o700 });
+  await cp(path, join(trash, 'files', name), { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
+  const date = new Date().toLocaleString('sv').replace(' ', 'T');
+  const info = `[Trash Info]\nPath=${pathToFileURL(path).pathname}\nDeletionDate=${date}\n`;
+  await writeFile(join(trash, 'info', `${name}.trashinfo`), info);
+  await rm(path, { recursive: true });
+}
+
 /** Calls that hand something to another program of the system. */
 export const openCalls: Answers<
   'launch' | 'openExternal' | 'openPath' | 'revealPath' | 'showProperties' | 'registryValue' | 'trash'
@@ -103,8 +119,14 @@ export const openCalls: Answers<
   },
   registryValue,
   async trash(path) {
-    await stat(path); // the package ignores missing files silently
+    await lstat(path); // the package ignores missing files silently
     const { default: trash } = await import('trash');
-    await trash(path, { glob: false });
+    try {
+      await trash(path, { glob: false });
+    } catch (error) {
+      // A trash belongs to each disk, and many have a top folder in which a person can't make theirs.
+      if (process.platform !== 'linux' || (error as NodeJS.ErrnoException).syscall !== 'mkdir') throw error;
+      await moveToOwnTrash(resolve(path));
+    }
   },
 };
