@@ -1,7 +1,17 @@
 import assert from 'node:assert/strict';
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, chownSync, existsSync, mkdtempSync, readlinkSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import {
+  chmodSync,
+  chownSync,
+  existsSync,
+  lstatSync,
+  mkdtempSync,
+  readlinkSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+} from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -20,6 +30,8 @@ test('a killed browser is reported, and so is one that can not start', async () 
   process.kill(killed.shell.browserPid!, 'SIGKILL');
   assert.equal((await lost)[0], -1);
   assert.equal(window.closed, true);
+  const lock = join(killed.folder, 'profile/SingletonLock');
+  assert.equal(lstatSync(lock, { throwIfNoEntry: false }), undefined, 'the profile is still locked');
   await assert.rejects(window.command('Page.reload'), /has closed/);
   await killed.stop();
 
