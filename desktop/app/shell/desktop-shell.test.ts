@@ -77,25 +77,29 @@ test('files of every size arrive whole, and failures keep their cause', async ()
   assert.deepEqual(await run(`try { await host.readFile(folder) } ${failure}`), ['EISDIR', 'read']);
 });
 
-test('a picture that is a pipe fails, and the next one shows', { skip: process.platform === 'win32' }, async (t) => {
-  const own = startTestShell({}, '', { allows: () => true });
-  t.after(() => own.stop());
-  const window = own.shell.open();
-  await once(window, 'loaded');
-  writeFileSync(join(own.folder, 'good.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
-  execFileSync('mkfifo', [join(own.folder, 'pipe.svg')]);
-  const outcome = await own.run(
-    window,
-    `const load = (name) => new Promise((tell) => {
+test(
+  'pictures that are a pipe or lie nowhere fail, and the next one shows',
+  { skip: process.platform === 'win32' },
+  async (t) => {
+    const own = startTestShell({}, '', { allows: () => true });
+    t.after(() => own.stop());
+    const window = own.shell.open();
+    await once(window, 'loaded');
+    writeFileSync(join(own.folder, 'good.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
+    execFileSync('mkfifo', [join(own.folder, 'pipe.svg')]);
+    const outcome = await own.run(
+      window,
+      `const load = (name) => new Promise((tell) => {
       const picture = new Image();
       picture.onload = () => tell('shown');
       picture.onerror = () => tell('failed');
       picture.src = name;
     });
-    return [await load('pipe.svg'), await load('good.svg')]`,
-  );
-  assert.deepEqual(outcome, ['failed', 'shown']);
-});
+    return Promise.all(['pipe.svg', 'a%2Fb.svg', 'file://elsewhere/a.svg', 'good.svg'].map(load))`,
+    );
+    assert.deepEqual(outcome, ['failed', 'failed', 'failed', 'shown']);
+  },
+);
 
 test('long texts go both ways, with and without waiting in place', async () => {
   writeFileSync(join(host.folder, 'long.txt'), 'größer '.repeat(40_000));

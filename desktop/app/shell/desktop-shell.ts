@@ -221,7 +221,13 @@ export class DesktopShell extends EventEmitter<{
     );
     pipe.on('Target.detachedFromTarget', ({ sessionId }) => this.#detached(sessionId));
     pipe.on('Runtime.bindingCalled', ({ payload }, session) => this.#messageCame(payload, session));
-    pipe.on('Fetch.requestPaused', (event, session) => this.#requestCame(event, session).catch(logError));
+    pipe.on('Fetch.requestPaused', (event, session) => {
+      this.#requestCame(event, session).catch((error: Error) => {
+        logError(error);
+        // Such as an address that is no path: unanswered, it would keep whoever shows it waiting for ever.
+        pipe.tell('Fetch.failRequest', { requestId: event.requestId, errorReason: 'Aborted' }, session);
+      });
+    });
     pipe.on('Inspector.targetCrashed', (_, session) => this.#sessions.get(session)?.window?.emit('crashed'));
     pipe.tell('Target.setAutoAttach', {
       autoAttach: true,
