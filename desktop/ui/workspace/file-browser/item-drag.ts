@@ -16,6 +16,9 @@ import { BrowserLocation } from './browser-location.ts';
 import { ItemSelection } from './item-selection.ts';
 
 const OPENS_AFTER_MS = 1000;
+/** Taking in this many files holds the window up for as long as people notice, so a mere click must not begin it. */
+const MANY_FILES = 500;
+const LONGEST_CLICK_MS = 250;
 
 /** Drags items out of the browser, and follows every drag of files that passes over it. */
 @Injectable()
@@ -27,6 +30,7 @@ export class ItemDrag {
   /** A drag that began here carries this path; only such a drag opens folders. */
   private draggingItemPath = '';
   private openingFolder: ReturnType<typeof setTimeout> | undefined;
+  private handingOver: ReturnType<typeof setTimeout> | undefined;
   /** The folder that opens when the drag stays over it. */
   readonly hoverItemPath = signal('');
   private readonly draggedOverSection = signal(false);
@@ -47,13 +51,21 @@ export class ItemDrag {
 
   /** The system needs a moment to take the files, so they are handed over with the press that may begin a drag. */
   prepare(item: BrowserItem): void {
-    if (!isParentEntry(item)) void host().prepareDrag(this.selection.pathsWith(item));
+    clearTimeout(this.handingOver);
+    const paths = isParentEntry(item) ? [] : this.selection.pathsWith(item);
+    const areMany = paths.length > MANY_FILES;
+    // Those of the press before are no longer meant.
+    void host().prepareDrag(areMany ? [] : paths);
+    if (!areMany) return;
+    this.handingOver = setTimeout(() => void host().prepareDrag(paths), LONGEST_CLICK_MS);
+    addEventListener('mouseup', () => clearTimeout(this.handingOver), { capture: true, once: true });
   }
 
   dragstart(event: DragEvent, item: BrowserItem): void {
     event.stopPropagation();
     if (isParentEntry(item)) return event.preventDefault();
     const paths = this.selection.pathsWith(item);
+    clearTimeout(this.handingOver);
     this.selection.keepForDrag();
     this.resetDragState();
     this.draggingItemPath = item.stats.abspath;
