@@ -68,6 +68,17 @@ it('keeps what another window added', async () => {
   expect(stored()).toEqual([{ path: art }, { path: film }]);
 });
 
+it('shows what another window has added or removed', async () => {
+  const art = folder('art');
+  writeFileSync(file, '[]');
+  const windows = [await openWindow(), await openWindow()] as const;
+  for (const window of windows) window.listen();
+  await windows[0].addFavorite(art);
+  await vi.waitFor(() => expect(windows[1].getFavorites()).toEqual([{ path: art }]));
+  await windows[1].removeFavorite(art);
+  await vi.waitFor(() => expect(windows[0].getFavorites()).toEqual([]));
+});
+
 it('forgets a folder that has vanished, or that another window has removed', async () => {
   const [art, film] = [folder('art'), folder('film')];
   writeFileSync(file, JSON.stringify([{ path: art }, { path: film }]));

@@ -10,6 +10,7 @@ import {
   AgentControlService,
   COMMAND_CONTRIBUTORS,
   CommandBus,
+  FavoritesService,
   STATE_CONTRIBUTORS,
   StateInspector,
 } from '../../core/index.ts';
@@ -54,5 +55,6 @@ export class AppModule {
     inject(OtherWindows).listen();
     inject(OtherWindowsStores).listen();
     inject(WorkspacesService).listen();
+    inject(FavoritesService).listen();
   }
 }
