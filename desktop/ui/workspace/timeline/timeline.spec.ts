@@ -536,7 +536,8 @@ it('looks again for what changed while it looked, and while the person was away'
   const claims = vi.spyOn(TestBed.inject(ClaimRefresh), 'refresh').mockResolvedValue();
   window.dispatchEvent(new Event('focus'));
   await settled();
-  for (const look of [looked, claims]) expect(look).toHaveBeenCalledExactlyOnceWith(W);
+  await vi.waitFor(() => expect(claims).toHaveBeenCalledExactlyOnceWith(W));
+  expect(looked).toHaveBeenCalledExactlyOnceWith(W);
   expect(textOf('clickable-all-changes')).toBe('other/folder.txtMOD');
 });
 
