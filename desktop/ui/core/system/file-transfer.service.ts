@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { DecisionBroker } from '../commands/decision-broker.ts';
-import { deletePathTree, lstatMany, pathExists } from '../files/file-system.ts';
+import { deletePathTree, lstatMany, lstatTolerant } from '../files/file-system.ts';
 import { basename, extnameLower, joinPath, tidyPath, parentPath } from '../files/paths.ts';
 import { LoadingOverlayService } from '../overlay/loading-overlay.service.ts';
 import { host } from './host.ts';
@@ -19,7 +19,7 @@ async function freeName(folder: string, name: string): Promise<string> {
   const extension = name.slice(name.length - extnameLower(name).length);
   const stem = name.slice(0, name.length - extension.length);
   let path = joinPath(folder, name);
-  for (let copy = 2; await pathExists(path); copy++) path = joinPath(folder, `${stem} (${copy})${extension}`);
+  for (let copy = 2; await lstatTolerant(path); copy++) path = joinPath(folder, `${stem} (${copy})${extension}`);
   return path;
 }
 
