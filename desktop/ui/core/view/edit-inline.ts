@@ -37,8 +37,9 @@ export function editInline(
       resolve(result);
     };
     field.addEventListener('blur', () => {
-      // Whoever only looks at another window comes back to the same field.
-      if (document.activeElement !== field) close(field.value);
+      if (document.activeElement !== field) return close(field.value);
+      // Whoever only looks at another window comes back to the same field, unless it has gone meanwhile.
+      addEventListener('focus', () => field.isConnected || close(null), { once: true });
     });
     field.addEventListener('keydown', (event) => {
       if (!['Enter', 'Escape'].includes(event.key)) return;

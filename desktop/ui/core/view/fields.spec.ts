@@ -35,6 +35,15 @@ it('turns a label into a field until Enter, Escape or a click elsewhere', async 
   press('Escape');
   expect([await cancelled, label.textContent]).toEqual([null, 'quay.png']);
 
+  const gone = editInline(label, 'quay.png', 'input', 'rename');
+  field().dispatchEvent(new FocusEvent('blur')); // another window has come to the front
+  dispatchEvent(new Event('focus'));
+  field().value = 'boat.png';
+  field().dispatchEvent(new FocusEvent('blur'));
+  label.replaceChildren('quay.png');
+  dispatchEvent(new Event('focus'));
+  expect(await gone).toBe(null);
+
   const left = editInline(label, '', 'input', 'rename');
   field().blur();
   expect([await left, label.textContent]).toEqual(['', '']);
