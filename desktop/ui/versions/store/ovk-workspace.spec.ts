@@ -9,6 +9,7 @@ import {
   ProtoTrackedItem,
 } from '../../schema/index.ts';
 import { HeldBackEnd } from '../../testing/held-back-end.ts';
+import { installNodeHost } from '../../testing/node-host.ts';
 import { OvkWorkspaceService } from './ovk-workspace.service.ts';
 import { StatusScanMode } from './status-scans.ts';
 
@@ -22,6 +23,7 @@ let told: string[];
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue(undefined);
+  installNodeHost();
   backEnd = new HeldBackEnd();
   backEnd.install();
   store = TestBed.inject(OvkWorkspaceService);
