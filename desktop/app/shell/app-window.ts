@@ -86,6 +86,12 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     this.emit('loaded');
   }
 
+  /** Until its page is loaded again, messages wait, and it can't open other windows. */
+  setCrashed(): void {
+    this.#loaded = false;
+    this.emit('crashed');
+  }
+
   setFocused(focused: boolean): void {
     if (focused === this.focused) return;
     this.focused = focused;

@@ -228,7 +228,7 @@ export class DesktopShell extends EventEmitter<{
         pipe.tell('Fetch.failRequest', { requestId: event.requestId, errorReason: 'Aborted' }, session);
       });
     });
-    pipe.on('Inspector.targetCrashed', (_, session) => this.#sessions.get(session)?.window?.emit('crashed'));
+    pipe.on('Inspector.targetCrashed', (_, session) => this.#sessions.get(session)?.window.setCrashed());
     pipe.tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,

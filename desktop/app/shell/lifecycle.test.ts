@@ -50,6 +50,16 @@ test('the last window to close is reported, and another can follow', async () =>
   await stop();
 });
 
+test('windows open also beside one whose page has crashed', async () => {
+  const { shell, stop } = startTestShell();
+  const [first, second] = [shell.open(), shell.open()];
+  await Promise.all([once(first, 'loaded'), once(second, 'loaded')]);
+  first.command('Page.crash').catch(() => {});
+  await once(first, 'crashed');
+  await once(shell.open(), 'loaded');
+  await stop();
+});
+
 test('a killed host takes its browser along', async () => {
   const script = `import { startTestShell } from ${JSON.stringify(join(import.meta.dirname, 'testing/shell.ts'))};
     const { shell } = startTestShell();
