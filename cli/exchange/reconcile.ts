@@ -188,6 +188,7 @@ export function openDifferent(
   const returned: { open: OpenFile; isSame: boolean }[] = [];
   const unusable: string[] = [];
   let isElsewhere: ReturnType<typeof sentFromElsewhere> | undefined;
+  let isRenamed: ReturnType<typeof findRenamed> | undefined;
   const fileAt = fileFinder(work);
   const fileFor = (local: string, stats: Stats): FileOnDisk => {
     let hash: string | undefined;
@@ -205,7 +206,7 @@ export function openDifferent(
       const isGoing = open.action.endsWith('delete');
       if (!stats === isGoing || (isElsewhere ??= sentFromElsewhere(work))(open)) continue;
       if (!isGoing) missing.push({ open, had });
-      else if (stats && !isRenamed(work, path)) {
+      else if (stats && !(isRenamed ??= findRenamed(work))(path)) {
         const isSame = had?.path === path && holds(fileFor(local, stats), had) && !runsOtherwise(work, stats, had);
         returned.push({ open, isSame });
       }
@@ -263,9 +264,11 @@ function sentFromElsewhere({ store }: Work): (open: OpenFile) => boolean {
   return ({ change, path }) => others.has(sent[change]?.experiment ?? '') && sent[change]!.files.includes(path);
 }
 
-/** Whether a file goes only to come back in other letters: some systems find it by both names. */
-const isRenamed = ({ server, client }: Work, path: string): boolean =>
-  [...openFiles(server, client.name).keys()].some((each) => each !== path && foldedHere(each) === foldedHere(path));
+/** Tells which files go only to come back in other letters: some systems find them by both names. */
+function findRenamed({ server, client }: Work): (path: string) => boolean {
+  const alike = Map.groupBy(openFiles(server, client.name).keys(), foldedHere);
+  return (path) => alike.get(foldedHere(path))!.length > 1;
+}
 
 /** Whether the server can hold a file of this name. Our own files pass too: they need no warning. */
 const hasUsableName = (local: string): boolean =>

@@ -66,6 +66,12 @@ export function putOpen({ db }: Server, file: OpenFile): void {
   insert.run(client, path, change, action, type, rev, locked ? 1 : 0, source);
 }
 
+/** Lets the new place of a moved file be a file of its own: the old place has one again. */
+export function partFromSource({ db }: Server, client: string, source: string): void {
+  const part = `UPDATE opened SET action = 'add', source = '' WHERE client = ? AND source = ? AND action = 'move/add'`;
+  prepared(db, part).run(client, source);
+}
+
 /** Forgets that a file is open, and what it had to take in. */
 export function closeFile({ db }: Server, client: string, path: string): void {
   prepared(db, 'DELETE FROM opened WHERE client = ? AND path = ?').run(client, path);

@@ -5,7 +5,15 @@ import { hasExecutableBits } from '../modes.ts';
 import { exclusiveRule, isExclusive, isExecutable, typeOf } from './file-type.ts';
 import type { ServerFile } from './files.ts';
 import type { Had } from './have.ts';
-import { closeFile, findOpen, openElsewhere, openFiles, putOpen, type OpenAction, type OpenFile } from './opened.ts';
+import {
+  closeFile,
+  findOpen,
+  openElsewhere,
+  partFromSource,
+  putOpen,
+  type OpenAction,
+  type OpenFile,
+} from './opened.ts';
 import type { Site } from './site.ts';
 import { Skipped } from './skipped.ts';
 import { isSafePath } from './view.ts';
@@ -65,10 +73,7 @@ export class Opener {
   /** For a file that was to be deleted and is there again: opens it for edit, or closes it if it is as it was. */
   takeBack(file: OpenFile, isSame: boolean): void {
     const { server, client } = this.site;
-    // The new place of a moved file holds one of its own then.
-    for (const other of openFiles(server, client.name).values())
-      if (other.source === file.path && other.action === 'move/add')
-        putOpen(server, { ...other, action: 'add', source: '' });
+    partFromSource(server, client.name, file.path);
     if (isSame) return closeFile(server, client.name, file.path);
     const opened: OpenFile = { ...file, action: file.rev ? 'edit' : 'add', source: '' };
     putOpen(server, opened);

@@ -28,7 +28,6 @@ import type {
   ProtoCmdRestoreVersion,
 } from '../../schema/index.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
-import { checkOwnStore } from '../store/own-store.ts';
 import { tell } from '../store/store-events.ts';
 
 export type ExperimentMergeConflict = ExperimentConflictEntry;
@@ -243,10 +242,7 @@ export class ExperimentsService {
   }
 
   private exclusive<T>(workdir: string, command: () => Promise<T>): Promise<T> {
-    return this.ovkWorkspaceService.runExclusive(workdir, async () => {
-      await checkOwnStore(workdir);
-      return this.serverCalls.run(workdir, command);
-    });
+    return this.ovkWorkspaceService.runExclusive(workdir, () => this.serverCalls.run(workdir, command));
   }
 
   /** Tells how an operation has ended, before its caller hears of it. */

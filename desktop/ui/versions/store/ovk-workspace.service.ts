@@ -395,10 +395,7 @@ export class OvkWorkspaceService extends StoreEvents {
     if (running.has(workdir)) throw new Error(`${label} operation running for workspace at ${workdir}.`);
     running.add(workdir);
     try {
-      return await this.queueTask(workdir, async () => {
-        await checkOwnStore(workdir);
-        return task();
-      });
+      return await this.queueTask(workdir, task);
     } finally {
       running.delete(workdir);
     }
@@ -407,7 +404,11 @@ export class OvkWorkspaceService extends StoreEvents {
   private queueTask<T>(workdir: string, task: () => Promise<T>, { mutates = true } = {}): Promise<T> {
     if (!mutates) return this.queue.enqueue(workdir, task);
     this.scans.forgetRequests(workdir);
-    return this.tellingChange(workdir, this.queue.enqueue(workdir, task));
+    const checked = async (): Promise<T> => {
+      await checkOwnStore(workdir);
+      return task();
+    };
+    return this.tellingChange(workdir, this.queue.enqueue(workdir, checked));
   }
 
   /** What broke off may have changed something too. */
