@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import type { Workspace } from '../testing.ts';
 import { hashFile } from './disk/digest.ts';
@@ -20,3 +21,8 @@ export function savedFiles({ root }: Workspace, hash: string): Record<string, st
   }
   return files;
 }
+
+/** Whether the modules in C are missing here for a good reason. */
+export const hasNoModules = (): boolean =>
+  process.platform !== 'linux' ||
+  spawnSync('gcc', ['-xc', '-', '-fsyntax-only'], { input: '#include <stdio.h>' }).status !== 0;

@@ -1,17 +1,12 @@
 import assert from 'node:assert/strict';
-import { spawnSync } from 'node:child_process';
 import { chmodSync, mkdirSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { Workspace } from '../../testing.ts';
+import { hasNoModules } from '../testing.ts';
 import { folderPrints } from './many-files.ts';
 
-/** Without a compiler there are no fingerprints. */
-const canCompile = (): boolean =>
-  spawnSync('gcc', ['-xc', '-', '-fsyntax-only'], { input: '#include <stdio.h>' }).status === 0;
-const skip = process.platform !== 'linux' || !canCompile();
-
-test('the print of a folder changes with anything in it', { skip }, async () => {
+test('the print of a folder changes with anything in it', { skip: hasNoModules() }, async () => {
   using workspace = await Workspace.make();
   const { root } = workspace;
   const at = (name: string): string => join(root, 'art', name);
@@ -34,7 +29,7 @@ test('the print of a folder changes with anything in it', { skip }, async () => 
     'a link for a folder': () => (rmSync(at('b'), { recursive: true }), symlinkSync('one', at('b'))),
   };
   const seen = [print('art')];
-  assert.ok(seen[0], 'There is no cli/dist/many-files.node: scripts/compile.ts makes it, and needs gcc.');
+  assert.ok(seen[0]);
   for (const [what, change] of Object.entries(changes)) {
     change();
     seen.push(print('art'));

@@ -1,4 +1,4 @@
-/* Exchanges two files atomically, which Node has no call for. */
+/* Exchanges two files atomically, so that neither path is ever missing. Node has no call for it. */
 #define _GNU_SOURCE
 #include <fcntl.h>
 #include <node_api.h>
