@@ -56,6 +56,13 @@ async function quit(code = 0): Promise<void> {
   await shell.close();
   process.exit(code);
 }
+/** Quits once all windows have finished what they are in the middle of. */
+let leaving = false;
+function leave(): void {
+  leaving = true;
+  if (!shell.windows.length) void quit();
+  for (const window of shell.windows) window.close().catch((error: Error) => console.error(error.message));
+}
 function endAtOnce(code: number): void {
   stopServices();
   shell.kill();
@@ -63,10 +70,10 @@ function endAtOnce(code: number): void {
   process.exit(code);
 }
 handleCrashes(context, endAtOnce);
-// Ctrl+C and a closed terminal quit in the same way as the menu.
+// Ctrl+C, and a closed terminal.
 for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => void quit());
 shell.on('all-closed', (exitCode) => {
-  if (run || process.platform !== 'darwin') void quit(exitCode);
+  if (run || leaving || process.platform !== 'darwin') void quit(exitCode);
 });
 shell.on('lost', (code, complaint) => {
   const message = `The browser that draws the windows has exited (${code}). ${complaint.trim()}`;
@@ -93,7 +100,7 @@ const first = windows.createMainWindow();
 await once(shell, 'started');
 const { startServices } = await import('./services.ts');
 if (!quitting)
-  stopServices = startServices({ context, shell, windows, log, run, ownFrame: headless || !!display, quit });
+  stopServices = startServices({ context, shell, windows, log, run, ownFrame: headless || !!display, leave, quit });
 log.startForwarding();
 // `npm start` sets ORVIK_DEVTOOLS=off; `desktop/start`, for developers, opens the developer tools.
 const wantsTools = isDebugVersion && process.env['NODE_ENV'] !== 'test' && process.env['ORVIK_DEVTOOLS'] !== 'off';

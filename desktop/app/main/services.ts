@@ -28,11 +28,13 @@ interface Needs {
   run: ScriptRun | null;
   /** Whether pages draw the frame of their window. */
   ownFrame: boolean;
-  quit(code?: number): Promise<void>;
+  /** Quits as a person does. */
+  leave(): void;
+  quit(): Promise<void>;
 }
 
 /** Starts everything that pages can call. Returns the function that stops it. */
-export function startServices({ context, shell, windows, log, run, ownFrame, quit }: Needs): () => void {
+export function startServices({ context, shell, windows, log, run, ownFrame, leave, quit }: Needs): () => void {
   const { orvikAppData, isDebugVersion } = context;
   const underTest = process.env['NODE_ENV'] === 'test';
   const channels = new ChannelTable();
@@ -48,10 +50,10 @@ export function startServices({ context, shell, windows, log, run, ownFrame, qui
       focusedWindow: () => shell.focusedWindow,
       missingUpdates: missingUpdates(context),
       checkForUpdates: () => updater.checkForUser(),
-      quit,
+      quit: leave,
     }),
     'get-td-serverinfo': () => daemon.thumbnailDaemonServerInfo,
-    'close-me': () => quit(),
+    'close-me': leave,
   });
   if (run) channels.add({ 'orvik-script-result': (_, result) => run.finish(result) });
 

@@ -143,9 +143,11 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     await this.command('Page.bringToFront');
   }
 
+  /** Asks the page first, if there is one: it may be in the middle of something, and closes the window afterwards. */
   async close(): Promise<void> {
     const { pipe, targetId } = await this.#target;
-    await pipe.send('Target.closeTarget', { targetId });
+    if (this.loaded) await this.command('Page.close');
+    else await pipe.send('Target.closeTarget', { targetId });
   }
 
   async openDevTools(): Promise<void> {

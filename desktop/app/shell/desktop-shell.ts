@@ -228,6 +228,10 @@ export class DesktopShell extends EventEmitter<{
         pipe.tell('Fetch.failRequest', { requestId: event.requestId, errorReason: 'Aborted' }, session);
       });
     });
+    // A page that is in the middle of something keeps its window, and closes it afterwards.
+    pipe.on('Page.javascriptDialogOpening', ({ type }, session) => {
+      if (type === 'beforeunload') pipe.tell('Page.handleJavaScriptDialog', { accept: false }, session);
+    });
     pipe.on('Inspector.targetCrashed', (_, session) => this.#sessions.get(session)?.window.setCrashed());
     pipe.tell('Target.setAutoAttach', {
       autoAttach: true,

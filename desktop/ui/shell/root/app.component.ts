@@ -28,6 +28,7 @@ import { WindowButtonsComponent } from '../frame/window-buttons.component.ts';
 import { SplashScreenService } from '../frame/splash-screen.service.ts';
 import { CrashReportClient } from '../../telemetry/index.ts';
 import { ScreenTimes } from './screen-times.service.ts';
+import { FinishFirst } from './finish-first.ts';
 import { hideTooltips } from './hide-tooltips.ts';
 import { HostMessages } from './host-messages.ts';
 import { RouterToDiskNavigationService } from './router-to-disk-navigation.service.ts';
@@ -109,6 +110,7 @@ export class AppComponent {
       void crashReports.captureException(error);
     });
     inject(HostMessages).listen();
+    inject(FinishFirst).listen();
     inject(KeyboardKeeper);
     document.addEventListener('click', hideTooltips, { capture: true });
     // While a word is put together from several keys, all of them belong to the input method.
