@@ -13,7 +13,7 @@ import {
   type Folder,
   type Item,
 } from '../store/contents/tree.ts';
-import { messageOf, writeVersions } from '../store/state/version-files.ts';
+import { writeVersions } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 
 /** The oldest ancestor of the current version. */
@@ -140,10 +140,7 @@ export function follow(
   }
   keepCommon(trees, state, old);
   if (state.stage === topFolders(state).head) state.stage = null;
-  return () => {
-    for (const version of changed) version.message = messageOf(store, version);
-    return writeVersions(store, changed);
-  };
+  return () => writeVersions(store, changed);
 }
 
 /** Inserts a version below all others that shows what the server has given. */

@@ -129,11 +129,7 @@ export async function updateVersion(input: {
   const store = openStore(input.workdir);
   const { description } = input;
   if (description === undefined) throw new Failure('invalidArguments', 'Give the new message with --description.');
-  await change(store, (state) => {
-    const version = findVersion(state, input.target);
-    version.message = description;
-    writeVersion(store, version);
-  });
+  await change(store, (state) => writeVersion(store, findVersion(state, input.target), description));
   return 'Changed the message.\n';
 }
 

@@ -35,8 +35,10 @@ export function learnMessages(store: Store, versions: VersionList): void {
   }
 }
 
-export function writeVersion(store: Store, version: Version): void {
+/** Writes the file of a version. Its message stays, unless another one is given. */
+export function writeVersion(store: Store, version: Version, message = messageOf(store, version)): void {
   const path = versionPath(store, version.hash);
+  version.message = message;
   replaceFile(store.folder, path, textOf(version));
   version.written = statsAt(path)!.mtimeMs;
 }
@@ -44,8 +46,9 @@ export function writeVersion(store: Store, version: Version): void {
 const textOf = (version: Version): string =>
   JSON.stringify({ ...version, written: undefined, mtime: Date.now() }, null, 2);
 
-/** Writes the files of many versions, and waits for the disk only once. */
+/** The same for many versions. Waits for the disk only once. */
 export async function writeVersions(store: Store, versions: readonly Version[]): Promise<void> {
+  for (const version of versions) version.message = messageOf(store, version);
   const files = versions.map((version) => ({
     version,
     path: versionPath(store, version.hash),
