@@ -50,6 +50,12 @@ const words: ComparisonWords = {
   noRightPicture: 'No content on this side',
 };
 
+type Conflict = ProtoXQResolvePreviewResponse;
+
+/** A file can have several things to take in. Each is a question of its own, and the next one comes once it is settled. */
+const questionOf = (conflict: Conflict): string =>
+  [conflict.getClientfile(), conflict.getFromfile(), conflict.getEndfromrev(), conflict.getShelvedchange()].join('\n');
+
 /** Who made Theirs, as far as that is known. */
 type Attribution = { state: 'loading' | 'unavailable' } | { state: 'known'; change: ProtoXQChangesResponse };
 
@@ -87,20 +93,21 @@ export class ConflictsModalComponent {
   protected readonly Theirs = ServerConflictResolution.Theirs;
 
   protected readonly resolving = new Resolving();
-  protected readonly conflicts = signal<readonly ProtoXQResolvePreviewResponse[]>([]);
+  protected readonly conflicts = signal<readonly Conflict[]>([]);
   protected readonly choices = signal<ReadonlyMap<string, ServerConflictResolution>>(new Map());
   protected readonly fileListCollapsed = signal(false);
   /** Whether the list says what the server last said. */
   private isListed = false;
 
-  protected readonly selectedClientFile = signal('');
+  /** The conflict on show. */
+  private readonly selected = signal<Conflict | undefined>(undefined);
+  protected readonly selectedClientFile = computed(() => this.selected()?.getClientfile() ?? '');
   protected readonly comparison = signal<Comparison>({ state: 'no-selection' });
   protected readonly localFileMissing = signal(false);
   protected readonly attribution = signal<Attribution>({ state: 'unavailable' });
 
   protected readonly theirsLabel = computed(() => {
-    const selected = this.conflicts().find((conflict) => conflict.getClientfile() === this.selectedClientFile());
-    const shelf = selected?.getShelvedchange();
+    const shelf = this.selected()?.getShelvedchange();
     return shelf ? `SHELVED @${shelf}` : 'THEIRS';
   });
   protected readonly attributionText = computed(() => {
@@ -126,13 +133,14 @@ export class ConflictsModalComponent {
     const cl = wholeNumber(this.data.cl) ?? 0;
     try {
       const conflicts = await cmdListXQConflicts({ workdir: this.data.cwd, cl });
-      const place = this.conflicts().findIndex((conflict) => conflict.getClientfile() === this.selectedClientFile());
+      const before = this.conflicts();
       this.conflicts.set(conflicts);
       this.isListed = true;
-      this.showRemaining(place);
+      this.showRemaining(before);
       // What is settled must not be settled again: the file may have been edited since.
-      const listed = new Set(conflicts.map((conflict) => conflict.getClientfile()));
-      this.choices.update((choices) => new Map([...choices].filter(([file]) => listed.has(file))));
+      const asked = new Set(before.map(questionOf));
+      const left = new Set(conflicts.filter((each) => asked.has(questionOf(each))).map((each) => each.getClientfile()));
+      this.choices.update((choices) => new Map([...choices].filter(([file]) => left.has(file))));
     } catch (error) {
       this.isListed = false;
       this.resolving.error.set(errorToMessage(error));
@@ -140,11 +148,11 @@ export class ConflictsModalComponent {
   }
 
   /** The file on show may be settled by now. Then the next one takes its place. */
-  private showRemaining(place: number): void {
-    const conflicts = this.conflicts();
-    if (place < 0 || conflicts.some((conflict) => conflict.getClientfile() === this.selectedClientFile())) return;
-    const next = conflicts[place] ?? conflicts.at(-1);
-    if (next) this.selectRow(next);
+  private showRemaining(before: readonly Conflict[]): void {
+    const [conflicts, file] = [this.conflicts(), this.selectedClientFile()];
+    const isShown = (conflict: Conflict): boolean => conflict.getClientfile() === file;
+    const next = conflicts.find(isShown) ?? conflicts[before.findIndex(isShown)] ?? conflicts.at(-1);
+    if (file && next) this.selectRow(next);
   }
 
   private isAllResolved(): boolean {
@@ -162,37 +170,37 @@ export class ConflictsModalComponent {
     this.resolving.info.set('');
   }
 
-  protected theirsHint(conflict: ProtoXQResolvePreviewResponse): string {
+  protected theirsHint(conflict: Conflict): string {
     const shelf = conflict.getShelvedchange();
     return shelf ? `Keep shelved version (@${shelf})` : 'Keep theirs';
   }
 
-  protected selectRow(conflict: ProtoXQResolvePreviewResponse): void {
-    if (conflict.getClientfile() === this.selectedClientFile()) return;
-    this.selectedClientFile.set(conflict.getClientfile());
+  protected selectRow(conflict: Conflict): void {
+    const selected = this.selected();
+    if (selected && questionOf(selected) === questionOf(conflict)) return;
+    this.selected.set(conflict);
     this.localFileMissing.set(false);
     this.comparison.set({ state: 'loading' });
     this.attribution.set({ state: 'loading' });
     void this.loadDiffAndAttribution(conflict);
   }
 
-  private async loadDiffAndAttribution(conflict: ProtoXQResolvePreviewResponse): Promise<void> {
-    const clientFile = conflict.getClientfile();
+  private async loadDiffAndAttribution(conflict: Conflict): Promise<void> {
     const loaded = await loadConflict(this.data.cwd, conflict);
-    if (clientFile !== this.selectedClientFile()) return;
-    void this.fetchChangelistAttribution(clientFile, attributedChangelist(conflict, loaded));
+    if (conflict !== this.selected()) return;
+    void this.fetchChangelistAttribution(conflict, attributedChangelist(conflict, loaded));
     this.localFileMissing.set(loaded.left.error !== null);
-    this.comparison.set(compareConflict(clientFile, loaded));
+    this.comparison.set(compareConflict(conflict.getClientfile(), loaded));
   }
 
-  private async fetchChangelistAttribution(clientFile: string, cl: number | null): Promise<void> {
+  private async fetchChangelistAttribution(conflict: Conflict, cl: number | null): Promise<void> {
     let change: ProtoXQChangesResponse | undefined;
     try {
       if (cl !== null) change = (await cmdDescribeChangelist({ workdir: this.data.cwd, cl })).getChangelist();
     } catch (error) {
       console.warn('Conflict-modal attribution fetch failed', error);
     }
-    if (clientFile !== this.selectedClientFile()) return;
+    if (conflict !== this.selected()) return;
     this.attribution.set(change ? { state: 'known', change } : { state: 'unavailable' });
   }
 

@@ -187,6 +187,22 @@ describe('conflicts with the server', () => {
     expect(TestBed.inject(TelemetryService).resolvedConflicts).toHaveBeenCalledExactlyOnceWith(W, false);
   });
 
+  it('asks anew when a settled file has something else to take in', async () => {
+    held = ['b.txt'];
+    shelf = '17';
+    await open();
+    await click(id('clickable-row-0'));
+    await vi.waitFor(() => expect(textOf(id('comparable-attribution'))).toBe('@17 · annika'));
+    await click(id('clickable-keep-theirs-0'));
+    // The shelf is settled; what a colleague has submitted since is still to come.
+    shelf = '';
+    await click(id('clickable-resolve'));
+    await vi.waitFor(() => expect(textOf(id('comparable-attribution'))).toBe('@41 · annika'));
+    expect(canned.asked.filter(([verb]) => verb === 'print').map((args) => args.at(-1))).toEqual(['17', '4']);
+    await click(id('clickable-resolve'));
+    expect([textOf(id('comparable-info-message')), resolves().length]).toEqual(['No files selected', 1]);
+  });
+
   it.each<[string, string[] | 'gone', boolean]>([
     ['an empty list', [], true],
     ['files in the list', ['a.txt'], false],
