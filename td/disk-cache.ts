@@ -8,6 +8,8 @@ const day = 24 * 60 * 60 * 1000;
 export class DiskCache {
   readonly #folder: string;
   readonly #capacity: number;
+  /** Since the last look at what fits. */
+  #written = 0;
 
   constructor(folder: string, capacity: number) {
     this.#folder = folder;
@@ -33,6 +35,10 @@ export class DiskCache {
       await rm(unfinished, { force: true });
       throw error;
     }
+    this.#written += bytes.length;
+    if (this.#written < this.#capacity) return;
+    this.#written = 0;
+    await this.tidy();
   }
 
   /** Removes the oldest files until the rest fits. Those of another user, such as root after a start as root, stay. */

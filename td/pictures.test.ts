@@ -83,13 +83,13 @@ test('the cache forgets what nobody has asked for the longest', async (t) => {
   const folder = mkdtempSync(join(tmpdir(), 'td-cache-'));
   t.after(() => rmSync(folder, { recursive: true, force: true }));
   const cache = new DiskCache(folder, 25);
-  for (const [at, name] of ['old', 'used', 'new'].entries()) {
+  for (const [at, name] of ['used again', 'forgotten'].entries()) {
     await cache.write(name, Buffer.alloc(10, 1));
     utimesSync(join(folder, name), 1000 + at, 1000 + at);
   }
-  await cache.read('old');
-  await cache.tidy();
-  const kept = await Promise.all(['old', 'used', 'new'].map((name) => cache.read(name)));
+  await cache.read('used again');
+  await cache.write('new', Buffer.alloc(10, 1));
+  const kept = await Promise.all(['used again', 'forgotten', 'new'].map((name) => cache.read(name)));
   assert.deepEqual(kept.map(Boolean), [true, false, true]);
 });
 
