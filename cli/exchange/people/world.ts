@@ -47,7 +47,7 @@ export class World {
   newest = 0;
   /** The contents of all versions that the window has listed, by their hashes. */
   readonly items = new Map<string, Map<string, string>>();
-  /** Changelists that were made of an experiment. */
+  /** Depot paths of files that were opened with the work of an experiment. */
   readonly sent = new Set<string>();
   /** Untouched files that may count as changes. */
   readonly unsaved = new Set<string>();
