@@ -71,6 +71,22 @@ for (const [what, args, isSaved, expected] of [
     assert.equal(again.entriesList.length, all.length - expected.length);
   });
 
+test('a version whose files were freed again goes with no later submit', async () => {
+  using team = await Team.make({ a: 'a', b: 'b' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  ann.write({ a: 'a try' });
+  const version = await ann.save('A try');
+  await ann.run('reconcile', 'version', 'HEAD');
+  await ann.run('revert', 'a', '--keep-changes');
+  await ann.run('checkout', 'b');
+  ann.write({ b: 'for everybody' });
+  await ann.save('For everybody');
+  await ann.run('submit', 'cl', '--description', 'x');
+  const { exchangesList } = await ann.run('list', 'exchanges');
+  assert.ok(!exchangesList.some(({ hash }: any) => hash === version));
+});
+
 test("the ignore file that a new workspace begins with is nobody's work", async () => {
   using team = await Team.make({ 'a.txt': 'a' });
   const { ann, bob } = team;

@@ -6,6 +6,7 @@ import { ownPending } from '../server/changelists.ts';
 import { namesFolder } from '../server/client-paths.ts';
 import { contentPath } from '../server/contents.ts';
 import { fileOnDisk, forbidWriting } from '../server/disk.ts';
+import { forgetPending } from '../server/exchanges.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
 import { closeFile, openFiles, openFilesAt, putOpen, type OpenFile } from '../server/opened.ts';
@@ -96,6 +97,7 @@ function close(site: Site, files: readonly OpenFile[]): void {
       const half = open.get(source);
       if (half?.action === 'move/delete') putOpen(server, { ...half, action: 'delete' });
     }
+    forgetPending(server, client.name);
   });
   for (const { path } of files) forbidWriting(site, view.toLocal(path)!);
 }

@@ -20,6 +20,15 @@ export function noteExchange({ db }: Server, client: string, hash: string, chang
   insert.run(client, hash, change, exchangeKinds[kind]);
 }
 
+/** A version that was reconciled into a changelist belongs to it only as long as files are open there. */
+export function forgetPending({ db }: Server, client: string): void {
+  const forget = db.prepare(
+    `DELETE FROM exchange WHERE client = ?1 AND kind = ?2
+       AND "change" NOT IN (SELECT "change" FROM opened WHERE client = ?1)`,
+  );
+  forget.run(client, exchangeKinds.pending);
+}
+
 /** The changelist that a sync has made a version for; nothing for any other version. */
 export function syncedAt({ db }: Server, client: string, hash: string): number | undefined {
   const query = db.prepare('SELECT max("change") AS last FROM exchange WHERE client = ? AND hash = ? AND kind = 1');
