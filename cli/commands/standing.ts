@@ -1,20 +1,31 @@
+import type { ProtoCmdIgnore } from '../../desktop/ui/schema/index.ts';
 import { findUpwards } from '../files.ts';
 import { absolute } from '../paths.ts';
 import { configName, type Given } from '../settings.ts';
 import type { State, Store } from '../store/state/state.ts';
 
-/**
- * Makes the versions of a folder and its server agree about its files. Without a server, none of that code is loaded.
- */
+/** Without a server, none of the code for it is loaded. */
+const hasServer = (input: Given): boolean => findUpwards(absolute(input.workdir), configName(input)) !== undefined;
+
+/** Makes the versions of a folder and its server agree about its files. */
 export async function meetServer(input: Given): Promise<void> {
-  if (findUpwards(absolute(input.workdir), configName(input)))
-    await (await import('../exchange/standing.ts')).meetServer(input);
+  if (hasServer(input)) await (await import('../exchange/standing.ts')).meetServer(input);
 }
 
 /** Where the server of a folder keeps its contents; nothing without one that can be reached. */
 export async function supplyFor(input: Given): Promise<string | undefined> {
-  if (!findUpwards(absolute(input.workdir), configName(input))) return undefined;
-  return (await import('../exchange/server-contents.ts')).supplyFor(input);
+  return hasServer(input) ? (await import('../exchange/server-contents.ts')).supplyFor(input) : undefined;
+}
+
+/** Says of new patterns what the server has of the files that they ignore. */
+export async function noteOnServer(input: Given, reply: ProtoCmdIgnore): Promise<ProtoCmdIgnore> {
+  try {
+    if (reply.getNewentriesList().length && hasServer(input))
+      (await import('../exchange/ignored.ts')).noteOnServer(input, reply);
+  } catch {
+    // It can't be reached. The files are ignored all the same.
+  }
+  return reply;
 }
 
 /** For commands that only look: does the same before the first contact and after a sync that was killed. */

@@ -1,5 +1,5 @@
 import { command } from '../grammar.ts';
-import { meetIfNeeded, meetServer, placing, supplyFor } from './standing.ts';
+import { meetIfNeeded, meetServer, noteOnServer, placing, supplyFor } from './standing.ts';
 
 const stageOptions = {
   'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
@@ -62,7 +62,7 @@ export const storeCommands = [
     words: 'ignore',
     help: 'Adds a pattern to the ignore file of the workspace.',
     names: { pattern: 'one' },
-    run: async (input) => (await import('../store/tracking.ts')).ignore(input),
+    run: async (input) => noteOnServer(input, (await import('../store/tracking.ts')).ignore(input)),
   }),
   command({
     words: 'is ignored',
