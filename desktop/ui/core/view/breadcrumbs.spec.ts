@@ -84,4 +84,10 @@ it('opens a folder on which dragged files rest for a second', async () => {
   drag('dragover', last!);
   vi.advanceTimersByTime(400);
   expect(told).toEqual(['dragged to /art/sea']);
+
+  // No "dragleave" comes with a drop.
+  drag('dragover', first!);
+  AppState.endDrag();
+  vi.advanceTimersByTime(5000);
+  expect(told).toHaveLength(1);
 });
