@@ -1,3 +1,4 @@
+import { installNodeHost } from '../../testing/node-host.ts';
 import { command } from './command.ts';
 import { CommandBus } from './command-bus.ts';
 import { InteractionMode, InvocationSource } from './command-descriptor.ts';
@@ -34,6 +35,12 @@ it('makes a validator that names every fault in order: fields, unknown fields, t
     error:
       "'workdir' is required; unknown field: 'forse'. Expected: 'workdir', 'patterns', 'force', 'dir', 'rev', 'interaction'; no 'force' for a script caller",
   });
+});
+
+it('knows a workspace by one path, however a calling program writes it', () => {
+  installNodeHost();
+  const payload = { workdir: '/art//boats/', patterns: [], interaction: 'promptUser' };
+  expect(sync[0].validate!(payload, 'script')).toMatchObject({ value: { workdir: '/art/boats' } });
 });
 
 it('holds the documentation, the reader, the flow and the views to the fields of a command at compile time', async () => {
