@@ -134,6 +134,17 @@ describe('where no file manager asks its own questions', () => {
     expect(tree()).toEqual(['a', 'a/art', 'a/art (2)', 'a/x.png', 'b', 'b/x.png']);
   });
 
+  it('goes on when one of several items fails, and loses nothing that has stayed behind', async () => {
+    await system.copyFileViaFinderExplorer([`${home}/far/none`, `${home}/b/x.png`, `${home}/far/gone`], home);
+    expect(tree()).toEqual(['a', 'a/x.png', 'b', 'b/art', 'b/x.png', 'x.png']);
+    expect(shown).toEqual([expect.stringMatching(/none.* \(and 1 more failure\)$/)]);
+
+    mkdirSync(`${home}/b/b`);
+    answers = ['replace'];
+    await system.moveFileViaFinderExplorer([`${home}/b/gone`, `${home}/b/b`], home);
+    expect(tree()).toEqual(['a', 'a/x.png', 'b', 'b (2)', 'b/art', 'b/x.png', 'x.png']);
+  });
+
   it('makes a second file beside the first, but no folder inside itself', async () => {
     await system.copyFileViaFinderExplorer([`${home}/a/x.png`], `${home}/a`);
     await system.moveFileViaFinderExplorer([`${home}/a/x.png`], `${home}/a`);
