@@ -25,6 +25,8 @@ export class VersionViewContent {
   private readonly version = signal<VersionModel | null>(null);
   private readonly hasParent = signal(false);
   readonly loadingVersion = signal(false);
+  /** Why the version can't be shown; empty when it can. */
+  private readonly failure = signal('');
   /** A path in the version; its root is the empty text. */
   readonly folder = signal('');
   private loads = 0;
@@ -34,10 +36,12 @@ export class VersionViewContent {
   private readonly kinds = computed(() => buildStatusKindByPath(this.comparison()));
   private readonly folders = computed(() => groupByFolder(this.version()?.Items ?? []));
   readonly hasChangedItems = computed(() => hasChangedItems(this.comparison()));
-  readonly noChangesReason = computed(() =>
-    this.hasParent()
-      ? 'The local version is identical to its parent version.'
-      : 'No local changes to track. This is the first version in your timeline.',
+  readonly noChangesReason = computed(
+    () =>
+      this.failure() ||
+      (this.hasParent()
+        ? 'The local version is identical to its parent version.'
+        : 'No local changes to track. This is the first version in your timeline.'),
   );
   readonly items = computed(() =>
     this.options.filterChangedItems()
@@ -72,15 +76,24 @@ export class VersionViewContent {
     if (!workdir) return;
     const load = ++this.loads;
     this.version.set(null);
+    this.failure.set('');
     this.loadingVersion.set(hash !== '');
     if (!hash) return;
-    const version = await this.ovkWorkspaceService.requestVersion(workdir, hash).catch((error: unknown) => {
-      showErrorSnackbar(this.snackBar, errorToMessage(error));
-      return null;
-    });
+    const { version, failure = '' } = await this.read(workdir, hash);
     if (load !== this.loads) return;
+    this.failure.set(failure);
     this.hasParent.set(this.ovkWorkspaceService.getParent(workdir, hash) !== null);
     this.version.set(version);
     this.loadingVersion.set(false);
+  }
+
+  private async read(workdir: string, hash: string): Promise<{ version: VersionModel | null; failure?: string }> {
+    try {
+      return { version: await this.ovkWorkspaceService.requestVersion(workdir, hash) };
+    } catch (error) {
+      const failure = errorToMessage(error);
+      showErrorSnackbar(this.snackBar, failure);
+      return { version: null, failure };
+    }
   }
 }

@@ -32,7 +32,8 @@ const nothing: VersionComparison = { added: [], modified: [], modifiedPairs: [],
 const tree = ['B.png', 'a.png', 'art', 'art/deep', 'art/deep/c.png', 'art/old.txt', 'z'];
 
 interface Known {
-  paths: string[];
+  /** None when the version can't be read. */
+  paths?: string[];
   comparison?: VersionComparison;
   parent?: string;
 }
@@ -44,6 +45,7 @@ let ended: unknown[];
 
 function modelOf(hash: string): VersionModel {
   const { paths, comparison = null } = versions[hash]!;
+  if (!paths) throw new Error('The version store is damaged.');
   const record = new ProtoVersion();
   record.setHash(hash);
   record.setMessage(`The ${hash} cut`);
@@ -114,6 +116,7 @@ beforeEach(() => {
       },
     },
     same: { paths: [], parent: 'first', comparison: nothing },
+    lost: { parent: 'first' },
   };
   moved = new Subject();
   ended = [];
@@ -170,6 +173,12 @@ it.each([
   const button = document.querySelector<HTMLButtonElement>('#showChangedItems-toolbar-button button')!;
   expect([button.disabled, button.ariaLabel]).toEqual([true, reason]);
   expect(textOf('id-orvik-versionview-comparable-empty-list')).toBe(hash === 'same' ? reason : undefined);
+});
+
+it('says that a version could not be read, and not that nothing changed in it', async () => {
+  await open('lost');
+  expect(textOf('id-orvik-versionview-comparable-empty-list')).toBe('The version store is damaged.');
+  expect(document.querySelector('versionview .age')!.textContent).toBe('');
 });
 
 it('takes a selection by name while it is open, and closes when the window moves on', async () => {
