@@ -1,5 +1,5 @@
 import { command } from '../grammar.ts';
-import { placing } from './standing.ts';
+import { checkRemoval, placing } from './standing.ts';
 import { restoreMode } from './store.ts';
 
 const preview = { help: 'Only check whether it would work once all changes are saved.' };
@@ -46,7 +46,10 @@ export const experimentCommands = [
     words: 'remove experiment',
     help: 'Removes an experiment with its versions.',
     names: { name: 'one' },
-    run: async (input) => (await import('../store/experiments.ts')).removeExperiment(input),
+    run: async (input) => {
+      await checkRemoval(input);
+      return (await import('../store/experiments.ts')).removeExperiment(input);
+    },
   }),
   command({
     words: 'diff experiment',

@@ -12,6 +12,12 @@ export async function meetServer(input: Given): Promise<void> {
   if (hasServer(input)) await (await import('../exchange/standing.ts')).meetServer(input);
 }
 
+/** Refuses to delete an experiment that a changelist needs. */
+export async function checkRemoval(input: Given & { name: string }): Promise<void> {
+  if (findUpwards(absolute(input.workdir), configName(input)))
+    (await import('../exchange/experiment.ts')).checkRemoval(input);
+}
+
 /** Where the server of a folder keeps its contents; nothing without one that can be reached. */
 export async function supplyFor(input: Given): Promise<string | undefined> {
   return hasServer(input) ? (await import('../exchange/server-contents.ts')).supplyFor(input) : undefined;

@@ -513,3 +513,47 @@ for (const [how, saves] of [
     await ann.run('restore', 'version', 'HEAD', '--mode=hard');
     assert.deepEqual(ann.files(), { mine: saves ? 'edited' : '1', theirs: '2' });
   });
+
+test('what an experiment has sent to a changelist stays its own, also in another one', async () => {
+  using team = await Team.make({ boat: '1', crab: '1', dory: '1' });
+  const { ann, bob } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('create', 'experiment', 'Fog');
+  edit(ann, 'boat', 'fog');
+  edit(ann, 'crab', 'fog');
+  const { changelist } = await ann.run('copy', 'experiment', 'Fog', '--changelist', '');
+  await ann.run('update', 'changelist', 'default', '--add', 'crab');
+  await ann.run('use', 'experiment');
+  const remove = (): Promise<string> => ann.failure('remove', 'experiment', 'Fog');
+  assert.match(await remove(), /submit \/\/depot\/main\/boat, whose changes are only in "Fog"/);
+  await ann.run('checkout', 'dory');
+  edit(ann, 'dory', 'main');
+  const send = (...of: string[]): Promise<string> => ann.failure('submit', 'cl', '--description', 'Main', ...of);
+  assert.match(await send(), /crab is in the state of another experiment/);
+  await ann.run('revert', 'crab');
+  assert.equal(await send(), '');
+  // Once it is free, Main can work on it there.
+  await ann.run('revert', 'boat');
+  await ann.run('checkout', 'boat', '--changelist', changelist);
+  edit(ann, 'boat', 'main');
+  assert.equal(await send(changelist), '');
+  assert.equal(await remove(), '');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), { boat: 'main', crab: '1', dory: 'main' });
+});
+
+test("what was changed in an experiment isn't submitted from Main as it was before", async () => {
+  using team = await Team.make({ boat: '1' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('create', 'experiment', 'Fog');
+  await ann.run('checkout', 'boat');
+  edit(ann, 'boat', 'fog');
+  await ann.save('Fog');
+  await ann.run('use', 'experiment');
+  const send = (): Promise<string> => ann.failure('submit', 'cl', '--description', 'Boat');
+  assert.match(await send(), /The changes of \/\/depot\/main\/boat are in "Fog": switch to it first/);
+  // Main may have changes of its own.
+  edit(ann, 'boat', 'main');
+  assert.equal(await send(), '');
+});

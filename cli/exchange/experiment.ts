@@ -2,24 +2,27 @@ import { ProtoCmdCopyExperiment } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { addChangelist } from '../server/changelists.ts';
-import type { OpenFile } from '../server/opened.ts';
+import { addChangelist, nameOf } from '../server/changelists.ts';
+import { fileOnDisk } from '../server/disk.ts';
+import { findHad } from '../server/have.ts';
+import { openFiles, type OpenFile } from '../server/opened.ts';
+import { revisionsAt } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
 import { treesOf } from '../store/experiment-merge.ts';
 import { findExperiment } from '../store/experiments.ts';
-import { groundFor } from '../store/state/ground.ts';
+import { groundFor, layersIn } from '../store/state/ground.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { stageChanges } from '../store/staging.ts';
 import { change } from '../store/working/change.ts';
-import { mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
-import { headIn, takenBy } from '../store/state/timeline.ts';
-import { differences, sameContent, TreeReader, type Difference } from '../store/contents/tree.ts';
+import { mainId, readState, type Experiment, type State, type Store } from '../store/state/state.ts';
+import { takenBy } from '../store/state/timeline.ts';
+import { differences, sameContent, TreeReader, type Difference, type Item } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
-import { contentOnDisk } from './server-contents.ts';
+import { contentOnDisk, runsOtherwise } from './server-contents.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { openDifferent } from './reconcile.ts';
 import { comeInLine } from './standing.ts';
-import { openWork, type Work } from './work.ts';
+import { findStore, openWork, type Work } from './work.ts';
 
 type CopyInput = Given & { name: string; changelist: string };
 
@@ -65,29 +68,100 @@ async function openChanges(work: Work, state: State, input: CopyInput): Promise<
   });
 }
 
-/**
- * Refuses to submit or shelve a changelist made from an experiment while the folder shows other contents: those would
- * be sent instead.
- */
+/** An open file whose changes are in an experiment that isn't checked out: the folder shows another content. */
+interface Elsewhere {
+  file: OpenFile;
+  experiment: Experiment;
+}
+
+/** Refuses to submit or shelve files whose changes are in another experiment: other contents would be sent. */
 export function checkSent(work: Work, state: State, change: number, files: readonly OpenFile[]): void {
-  const { store, view, inStore } = work;
-  const sent = readNotes(store).sent?.[change];
-  const experiment = state.experiments.find(({ id }) => id === sent?.experiment);
-  if (!sent || !experiment || experiment.id === state.active) return;
-  const tree = state.versions.get(headIn(state, experiment).hash)?.tree ?? '';
-  // Main may have merged the experiment since.
-  if (takenBy(state, state.versions.get(state.head.hash))[experiment.id] === tree) return;
-  const reader = new TreeReader(store.folder);
-  const changed = files.find(({ path }) => {
-    const local = view.toLocal(path);
-    if (!local || !sent.files.includes(path)) return false;
-    return contentOnDisk(work, local) !== (reader.file(tree, inStore(local))?.hash ?? '');
-  });
-  if (changed)
+  // Files may have been moved to another changelist since.
+  const isMeant = (file: OpenFile, sentTo: number): boolean => sentTo === change || isAsGiven(work, file);
+  const left = findLeft(work, state, files, isMeant);
+  if (left)
     throw new Failure(
       'refused',
-      `${changed.path} is in the state of another experiment. The changes in this changelist come from "${experiment.label}": switch to it first.`,
+      `${left.file.path} is in the state of another experiment. The changes in this changelist come from "${left.experiment.label}": switch to it first.`,
     );
+  const changed = findChanged(work, state, files);
+  if (changed && files.every((file) => isAsGiven(work, file)))
+    throw new Failure(
+      'refused',
+      `None of these files has changed here. The changes of ${changed.file.path} are in "${changed.experiment.label}": switch to it first.`,
+    );
+}
+
+/** Refuses to delete an experiment while a changelist is to submit changes that only this one has. */
+export function checkRemoval(input: Given & { name: string }): void {
+  const store = findStore(input.workdir);
+  const state = store && readState(store);
+  const experiment = state?.experiments.find(({ name }) => name === input.name);
+  const sent = store ? Object.values(readNotes(store).sent ?? {}) : [];
+  if (!state || !experiment || !sent.some((each) => each.experiment === experiment.id)) return;
+  const work = openWork(input);
+  const open = [...openFiles(work.server, work.client.name).values()];
+  const left = findLeft(work, { ...state, experiments: [experiment] }, open, (file) => isAsGiven(work, file));
+  if (left)
+    throw new Failure(
+      'refused',
+      `Changelist ${nameOf(left.file.change)} is to submit ${left.file.path}, whose changes are only in "${experiment.label}". Submit it from there first, or free the file.`,
+    );
+}
+
+/** Finds one that was sent to a changelist from another experiment, and that the folder shows otherwise. */
+function findLeft(
+  work: Work,
+  state: State,
+  files: readonly OpenFile[],
+  isMeant: (file: OpenFile, sentTo: number) => boolean,
+): Elsewhere | undefined {
+  const { store, view, inStore } = work;
+  const reader = new TreeReader(store.folder);
+  for (const [number, sent] of Object.entries(readNotes(store).sent ?? {})) {
+    const experiment = state.experiments.find(({ id }) => id === sent.experiment);
+    if (!experiment || experiment.id === state.active || isMerged(state, experiment)) continue;
+    const { tree } = layersIn(state, experiment);
+    const file = files.find((each) => {
+      const local = view.toLocal(each.path);
+      if (!local || !sent.files.includes(each.path) || !isMeant(each, Number(number))) return false;
+      return contentOnDisk(work, local) !== (reader.file(tree, inStore(local))?.hash ?? '');
+    });
+    if (file) return { file, experiment };
+  }
+  return undefined;
+}
+
+/** Finds one that another experiment has changed, in a way that the server has never seen. */
+function findChanged(work: Work, state: State, files: readonly OpenFile[]): Elsewhere | undefined {
+  const open = new Map(files.map((file) => [file.path, file]));
+  const reader = new TreeReader(work.store.folder);
+  const isNews = (path: string, to: Item | undefined): boolean =>
+    !revisionsAt(work.server, [path]).some(({ hash }) => hash === (to?.hash ?? ''));
+  for (const experiment of state.experiments) {
+    if (experiment.id === state.active) continue;
+    const { ground, tree } = layersIn(state, experiment);
+    for (const { path, to } of differences(reader, ground, tree)) {
+      const file = open.get(work.depotOf(path) ?? '');
+      if (!file || !isNews(file.path, to)) continue;
+      if (isMerged(state, experiment)) break;
+      return { file, experiment };
+    }
+  }
+  return undefined;
+}
+
+/** Whether the checked-out experiment has taken all that another one has. */
+const isMerged = (state: State, experiment: Experiment): boolean =>
+  takenBy(state, state.versions.get(state.head.hash))[experiment.id] === layersIn(state, experiment).tree;
+
+/** Whether the folder shows an open file as the server gave it. A merge counts as a change even if it kept one side. */
+function isAsGiven(work: Work, { path, action }: OpenFile): boolean {
+  const local = work.view.toLocal(path)!;
+  const [stats, had] = [fileOnDisk(work, local), findHad(work.server, work.client.name, local)];
+  if (action === 'integrate' || action === 'branch' || (had && had.path !== path)) return false;
+  if (!stats || !had) return !stats && !had;
+  return !runsOtherwise(work, stats, had) && stats.size === had.size && contentOnDisk(work, local) === had.hash;
 }
 
 /**

@@ -18,9 +18,9 @@ import { planSync, type SyncPlan } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentAt, type Change } from './server-contents.ts';
-import { readNotes, writeNotes } from './notes.ts';
+import { forgetSent, readNotes, writeNotes } from './notes.ts';
 import { inLine } from './standing.ts';
-import { openWork, type Work } from './work.ts';
+import { findStore, openWork, type Work } from './work.ts';
 
 type Input = Given & { files: string[] };
 
@@ -47,6 +47,8 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
       close(site, chosen);
     });
   }
+  const store = findStore(input.workdir);
+  if (store) forgetSent(store, chosen);
   const closed = chosen.map(({ path, action }) =>
     fill(new ProtoXQRevertResponse(), {
       action: 'reverted',

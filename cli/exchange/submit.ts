@@ -22,7 +22,7 @@ import type { Given } from '../settings.ts';
 import type { Item } from '../store/contents/tree.ts';
 import { finishClosing } from './closing.ts';
 import { checkSent } from './experiment.ts';
-import { readNotes, writeNotes } from './notes.ts';
+import { forgetSent } from './notes.ts';
 import { catchUp, inLine, noteArrived } from './standing.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './work.ts';
@@ -59,7 +59,7 @@ export async function submitChangelist(
     const unfinished = await warningOf('The workspace is yet to take note of it', async () => {
       await catchUp(work, state, done.arrived);
       finishClosing(work, read);
-      forgetSent(work, change);
+      forgetSent(work.store, files);
     });
     return { number: done.number, head: hash, unfinished };
   });
@@ -78,12 +78,6 @@ export async function submitChangelist(
         activeversion: head,
       }),
   };
-}
-
-function forgetSent({ store }: Work, change: number): void {
-  const notes = readNotes(store);
-  const { [change]: gone, ...sent } = notes.sent ?? {};
-  if (gone) writeNotes(store, { ...notes, sent });
 }
 
 /** Removes all other versions. */
