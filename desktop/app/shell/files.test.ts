@@ -75,6 +75,19 @@ test('a copy that the end of the program cuts short leaves nothing that looks wh
   assert.equal(readdirSync(to).length, 500);
 });
 
+test('a copy is as old as what was copied, and a failure names the place where people wanted it', async () => {
+  const [from, to] = [join(folder, 'sail.png'), join(folder, 'sail (2).png')];
+  writeFileSync(from, 'sail');
+  utimesSync(from, 1000, 1000);
+  await longFileCalls.copy(from, to);
+  assert.equal(statSync(to).mtimeMs, 1_000_000);
+
+  const inFile = join(from, 'boat.png');
+  await assert.rejects(longFileCalls.copy(to, inFile) as Promise<void>, ({ message }: Error) =>
+    message.includes(inFile),
+  );
+});
+
 test('files reach the page in messages when the temporary folder is full or gone', async () => {
   const temporary = new RunFolder(join(folder, 'note'));
   const files = new WireFiles('file:///page.html', temporary);

@@ -125,16 +125,20 @@ process.once('exit', () => copying.forEach(removeTemporary));
 
 /** A new file or folder gets its name only when it is complete, so that no half one is taken for the whole. */
 async function copy(from: string, to: string): Promise<void> {
-  const options: fs.CopyOptions = { recursive: true, verbatimSymlinks: true };
+  const options: fs.CopyOptions = { recursive: true, verbatimSymlinks: true, preserveTimestamps: true };
   if (lstatOrNull(to)) return fs.promises.cp(from, to, options);
   const beside = besideOf(to);
   copying.add(beside);
   try {
     await fs.promises.cp(from, beside, options);
     await fs.promises.rename(beside, to);
+  } catch (error) {
+    // The name that it had until then says nothing to anybody.
+    (error as Error).message = (error as Error).message.replaceAll(beside, to);
+    throw error;
   } finally {
     copying.delete(beside);
-    await fs.promises.rm(beside, { recursive: true, force: true });
+    await fs.promises.rm(beside, { recursive: true, force: true }).catch(() => {}); // else it would hide the failure
   }
 }
 
