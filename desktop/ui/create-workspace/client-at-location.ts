@@ -21,7 +21,11 @@ function watchClientAt(folder: Signal<string>) {
   const clients = toSignal(news, { initialValue: new Map(servers.getClientsByRoot()) });
   servers.discoverSilently().catch(() => undefined);
 
-  const client = computed(() => clients().get(canonicalPath(folder()))?.[0]?.client);
+  const client = computed(() => {
+    const found = clients().get(canonicalPath(folder()))?.[0]?.client;
+    // Somebody may have deleted the folder since, to begin anew.
+    return found && fileExistsSync(folder()) ? found : undefined;
+  });
   const config = resource({
     params: () => (client() ? folder() : undefined),
     loader: ({ params: workdir }) => cmdDescribeConfig({ workdir }).catch(() => undefined),

@@ -182,6 +182,35 @@ it('lets a client follow its folder with all that it has open, and makes another
   expect([await moved, await clientOf(after), await opened(after)]).toEqual([1, 'quay', ['boat.png']]);
 });
 
+it('counts with no client in a folder that it has left, or that is gone', async () => {
+  const [before, after] = ['quay', 'pier'].map((name) => `${home}/Documents/Ravelint Orvik/${name}`) as [string, string];
+  const discover = () => TestBed.inject(ConsolidatedServerService).discoverClients(server.xqport, server.xquser);
+  await makeClient(server.xqport, before);
+  await makeWorkspace(before);
+  await makeClient(server.xqport, `${home}/art/boat`);
+  await discover();
+  renameSync(before, after);
+  await cmdCreateClient({ ...server, name: 'quay', root: after, setroot: true, createXQConfig: true });
+  await discover();
+  const joined = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.Existing, ...server });
+  await shows(() => expect(field('id-orvik-existingxq-clickable-client-input')).not.toBeNull());
+  await click('id-orvik-existingxq-clickable-client-dropdown');
+  await shows(() => expect(document.getElementById('upgrade-xqclient-client-boat')).not.toBeNull());
+  expect(document.getElementById('upgrade-xqclient-client-quay')).toBeNull();
+  await click('id-orvik-existingxq-clickable-back');
+  await joined;
+
+  rmSync(after, { recursive: true });
+  const made = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.New, ...server });
+  await shows(() => expect(document.querySelector('orvik-creation-frame .spinner')).toBeNull());
+  await fill('id-orvik-createxq-clickable-workspace-name', 'pier');
+  await fill('id-orvik-createxq-clickable-depot-input', 'depot');
+  await fill('id-orvik-createxq-clickable-stream-input', '//depot/main');
+  await shows(canCreate('createxq'));
+  await click('id-orvik-createxq-clickable-create');
+  expect([await made, await clientOf(after)]).toEqual([1, 'pier']);
+});
+
 it('leaves the client of another machine to it, also when the folder has the same path there', async () => {
   const folder = `${home}/art/quay`;
   vi.stubEnv('XQHOST', 'laptop');

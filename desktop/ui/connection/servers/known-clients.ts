@@ -15,19 +15,29 @@ function append<K, V>(lists: Map<K, V[]>, key: K, value: V): void {
   else lists.set(key, [value]);
 }
 
+function remove<K, V>(lists: Map<K, V[]>, key: K, value: V): void {
+  const rest = lists.get(key)!.filter((each) => each !== value);
+  if (rest.length) lists.set(key, rest);
+  else lists.delete(key);
+}
+
+const rootOf = ({ client }: DiscoveredClient): string => canonicalPath(client.getRoot());
+
 /** The client workspaces on this machine, found by their folder or by their server. */
 export class KnownClients {
   readonly byRoot = new Map<string, DiscoveredClient[]>();
   readonly byServer = new Map<string, DiscoveredClient[]>();
 
-  /** Says whether that client was new. */
+  /** Says whether that client was new in its folder. One that has moved there has left its old one. */
   add(found: DiscoveredClient): boolean {
     const { client, server } = found;
-    const root = canonicalPath(client.getRoot());
-    const isThis = (other: DiscoveredClient) =>
-      other.server === server && other.client.getClient() === client.getClient();
-    if (this.byRoot.get(root)?.some(isThis)) return false;
-    append(this.byRoot, root, found);
+    const known = this.byServer.get(server)?.find((other) => other.client.getClient() === client.getClient());
+    if (known && rootOf(known) === rootOf(found)) return false;
+    if (known) {
+      remove(this.byRoot, rootOf(known), known);
+      remove(this.byServer, server, known);
+    }
+    append(this.byRoot, rootOf(found), found);
     append(this.byServer, server, found);
     return true;
   }
