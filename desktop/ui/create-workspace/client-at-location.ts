@@ -6,6 +6,7 @@ import { ConsolidatedServerService } from '../connection/index.ts';
 import { basename, canonicalPath, fileExistsSync, joinPath, ownFolder, parentPath } from '../core/index.ts';
 import { createButtonLabel } from './create-button-label.ts';
 import type { CreateWorkspaceSession } from './create-workspace-model.ts';
+import { withoutIllegal } from './create-workspace-validation.ts';
 import { WorkspacePlace } from './workspace-place.ts';
 
 /** A client without a stream works on depots of the older kind. */
@@ -38,9 +39,17 @@ function watchClientAt(folder: Signal<string>) {
   };
 }
 
+/** A folder may have a name that no client can have: then it keeps that, and the client gets another. */
+function placeOf(workdir: string): { folder: string; name: string; includeName: boolean } {
+  const name = withoutIllegal(basename(workdir));
+  return name === basename(workdir)
+    ? { folder: parentPath(workdir), name, includeName: true }
+    : { folder: workdir, name, includeName: false };
+}
+
 /** Where a new client workspace will be, begun on a folder or on none. To be called where a dialog is made. */
 export function placeNewClient(workdir: string | undefined) {
-  const start = workdir ? { folder: parentPath(workdir), name: basename(workdir) } : { folder: ownFolder() };
+  const start = workdir ? placeOf(workdir) : { folder: ownFolder() };
   const place = new WorkspacePlace({ ...start, withoutBlanks: true });
   const atLocation = watchClientAt(place.target);
   /** A folder that has local versions already stays where it is. */

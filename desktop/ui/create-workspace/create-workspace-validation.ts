@@ -19,6 +19,9 @@ export const CLIENT_AT_LOCATION = 'Local directory contains a XQ Workspace, plea
 const illegalName = /[@#*%/]|\.{3}|^\.{1,2}$/;
 const illegalOnWindows = /[<>:"\\|?]/;
 
+/** The nearest name that a client may have. */
+export const withoutIllegal = (name: string): string => name.split(illegalName).join('_');
+
 const nameError = (message: string): CreateWorkspaceFieldError => ({ message, field: CreateWorkspaceField.Name });
 
 export function maxWorkspaceNameLengthFor(parentDir: string, isInPath: boolean): number {

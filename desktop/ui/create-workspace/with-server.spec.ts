@@ -183,7 +183,10 @@ it('lets a client follow its folder with all that it has open, and makes another
 });
 
 it('counts with no client in a folder that it has left, or that is gone', async () => {
-  const [before, after] = ['quay', 'pier'].map((name) => `${home}/Documents/Ravelint Orvik/${name}`) as [string, string];
+  const [before, after] = ['quay', 'pier'].map((name) => `${home}/Documents/Ravelint Orvik/${name}`) as [
+    string,
+    string,
+  ];
   const discover = () => TestBed.inject(ConsolidatedServerService).discoverClients(server.xqport, server.xquser);
   await makeClient(server.xqport, before);
   await makeWorkspace(before);
@@ -209,6 +212,21 @@ it('counts with no client in a folder that it has left, or that is gone', async 
   await shows(canCreate('createxq'));
   await click('id-orvik-createxq-clickable-create');
   expect([await made, await clientOf(after)]).toEqual([1, 'pier']);
+});
+
+it('gives a server to a folder whose own name is none for a client', async () => {
+  const workdir = `${home}/art/Boat #2`;
+  await makeWorkspace(workdir);
+  const data = { mode: CreateWorkspaceMode.New, workdir, ...server };
+  const end = flow.openCreateWorkspaceDialog(data);
+  await shows(() => expect(field('id-orvik-createxq-clickable-depot-input')).not.toBeNull());
+  await fill('id-orvik-createxq-clickable-depot-input', 'depot');
+  await fill('id-orvik-createxq-clickable-stream-input', '//depot/main');
+  await shows(canCreate('createxq'));
+  await click('id-orvik-createxq-clickable-create');
+  await shows(() => expect(document.querySelector('h2')?.textContent).toContain('Files Exist'));
+  await click('id-orvik-generic-modal-clickable-action-0');
+  expect([await end, here(), await clientOf(workdir)]).toEqual([1, workdir, 'Boat _2']);
 });
 
 it('leaves the client of another machine to it, also when the folder has the same path there', async () => {
