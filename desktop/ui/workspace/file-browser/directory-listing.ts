@@ -68,7 +68,7 @@ export class DirectoryListing {
     this.changeViewStateService.onFilterChangedFiles$.pipe(takeUntilDestroyed()).subscribe((on) => {
       if (!on) this.navigateTofilterSelection();
     });
-    this.location.activeNav.set(diskNavigation.getCurrentNavigation());
+    this.goTo(diskNavigation.getCurrentNavigation());
     this.load(true);
   }
 
@@ -145,10 +145,15 @@ export class DirectoryListing {
 
   private onNavigateDir(nav: DiskNavigation): void {
     const moved = movedToOtherWorkspace(this.location.activeNav(), nav);
-    this.location.activeNav.set(nav);
-    const { abspath } = this.changeViewStateService.getSelectedFile();
-    if (abspath && parentPath(abspath) !== nav.absPath) this.changeViewStateService.clear();
+    this.goTo(nav);
     this.load(moved);
+  }
+
+  /** A file of another folder doesn't stay selected: keys would act on it unseen. */
+  private goTo(nav: DiskNavigation): void {
+    this.location.activeNav.set(nav);
+    const selected = this.selectedPath();
+    if (selected && parentPath(selected) !== nav.absPath) this.changeViewStateService.clear();
   }
 
   /** Whoever picked a file among all changed ones goes on where it lies. */

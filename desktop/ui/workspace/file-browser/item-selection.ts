@@ -39,6 +39,9 @@ export class ItemSelection {
   readonly active = computed(() => this.multiSelect.getActive());
 
   constructor() {
+    // Somebody may have selected it before this list was there, and keys act on it.
+    const { abspath } = this.changeViewStateService.getSelectedFile();
+    if (abspath) this.multiSelect.select(abspath);
     this.changeViewStateService.onSelectFile$.pipe(takeUntilDestroyed()).subscribe((file) => this.onSelectFile(file));
     inject(ActiveFilePanelStateService)
       .onPanelActivated$.pipe(takeUntilDestroyed())
