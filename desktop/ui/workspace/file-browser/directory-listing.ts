@@ -114,15 +114,16 @@ export class DirectoryListing {
     this.lastReading = reading;
     const entries = await reading;
     if (reading !== this.lastReading) return;
-    // Entries that come above it must not push the selected one out of sight.
-    const isSelectedInView = this.layout.isInView(this.selectedPath());
+    // Entries that come above it must not push the selected one out of sight, nor may a new name take it there.
+    const selected = this.selectedPath();
+    const followsSelected = !keepScroll || this.layout.isInView(selected) || !this.list.find(selected);
     const gone = new Set(this.list.diskItems().map((entry) => entry.absPath));
     for (const entry of entries) gone.delete(entry.absPath);
     this.list.loadingDir.set(false);
     this.list.diskItems.set(entries);
     this.selection.forget(gone);
     this.facts.readAgain();
-    if (isSelectedInView || !keepScroll) this.showSelected();
+    if (followsSelected) this.showSelected();
   }
 
   private async listEntries(absPath: string): Promise<DirListing[]> {

@@ -15,6 +15,7 @@ import { ItemFacts } from './item-facts.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { ItemLayout } from './item-layout.ts';
 import { ItemRename } from './item-rename.ts';
+import { ItemSelection } from './item-selection.ts';
 import { NewItem } from './new-item.ts';
 
 let host: NodeHost;
@@ -59,6 +60,21 @@ async function rename(text: string, key: string): Promise<{ selected: string; sh
   return { selected, shown: label.textContent ?? '' };
 }
 
+/** Gives the list a height, and tells how far it is scrolled. */
+function showRows(height: number): () => number {
+  const rows = { start: 0, end: 4 };
+  let offset = 0;
+  const viewport = {
+    renderedRangeStream: of(rows),
+    getRenderedRange: () => rows,
+    getViewportSize: () => height,
+    measureScrollOffset: () => offset,
+    scrollToOffset: (to: number) => (offset = to),
+  };
+  TestBed.inject(ItemLayout).virtualScroll.set(viewport as unknown as CdkVirtualScrollViewport);
+  return () => offset;
+}
+
 it.each([
   ['boat.png', 'Enter', 'boat.png', undefined],
   ['boat.png', 'Escape', 'photo.final.png', undefined],
@@ -74,6 +90,14 @@ it.each([
   expect(files()).toBe([name, 'sub', 'taken.png'].sort().join(' '));
   expect(readFileSync(`${folder}/taken.png`, 'utf8')).toBe('taken.png');
   expect(messagesSince(seen).map((each) => each.text)).toEqual(message ? [message] : []);
+});
+
+it('follows a renamed file to its new place', async () => {
+  const offset = showRows(120);
+  TestBed.inject(ItemSelection).selectItem(list.find(`${folder}/photo.final.png`)!);
+  expect(offset()).toBe(40);
+  await rename('zebra.png', 'Enter');
+  await vi.waitFor(() => expect(offset()).toBe(80));
 });
 
 it('leaves the list as it is while somebody types a name, and then shows what came meanwhile', async () => {
@@ -113,14 +137,7 @@ it('gives new files and pasted pictures names of their own', async () => {
 it('shows the size that a file has now, whenever the folder is looked at again', async () => {
   const facts = TestBed.inject(ItemFacts);
   const size = () => (TestBed.tick(), facts.sysStatsOf(`${folder}/taken.png`).sizeStr);
-  const rows = { start: 0, end: 4 };
-  const viewport = {
-    renderedRangeStream: of(rows),
-    getRenderedRange: () => rows,
-    getViewportSize: () => 400,
-    measureScrollOffset: () => 0,
-  };
-  TestBed.inject(ItemLayout).virtualScroll.set(viewport as unknown as CdkVirtualScrollViewport);
+  showRows(400);
   await vi.waitFor(() => expect(size()).toBe('9 Bytes'));
   writeFileSync(`${folder}/taken.png`, 'taken again');
   TestBed.inject(DiskNavigationService).refresh();
