@@ -202,6 +202,21 @@ test('a file that moves between what versions are kept of and what not goes whol
   ]);
 });
 
+test('a renamed file goes into another changelist whole, by either name', async () => {
+  using team = await Team.make({ a: 'a', b: 'b', c: 'c' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  for (const name of ['a', 'b']) renameSync(join(ann.root, name), join(ann.root, `new ${name}`));
+  ann.remove('c');
+  await ann.run('reconcile', 'included');
+  const { changelist } = await ann.run('create', 'changelist', '--description', 'Renamed');
+  await ann.run('update', 'changelist', changelist, '--add', 'new a', '--add', 'b');
+  await ann.run('submit', 'cl', changelist);
+  assert.deepEqual(await openIn(ann), [['default', 'delete', 'c']]);
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), { 'new a': 'a', 'new b': 'b', c: 'c' });
+});
+
 test('an experiment goes into a changelist of its own, with what was not saved yet', async () => {
   using team = await Team.make(first);
   const { ann } = team;

@@ -9,7 +9,7 @@ import { fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { forgetPending } from '../server/exchanges.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
-import { closeFile, openFiles, openFilesAt, putOpen, type OpenFile } from '../server/opened.ts';
+import { closeFile, openFiles, openFilesAt, otherHalves, putOpen, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
 import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
@@ -38,10 +38,7 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
   if (input['keep-changes'] || !chosen.length) close(site, chosen);
   else {
     const work = openWork(input);
-    // A moved file is open at both paths: revert both.
-    for (const half of openFiles(site.server, site.client.name).values())
-      if (!files.has(half.path) && chosen.some((each) => each.source === half.path || half.source === each.path))
-        chosen.push(half);
+    chosen.push(...otherHalves(openFiles(site.server, site.client.name), chosen));
     await inLine(work, async () => {
       await putBack(work, chosen);
       close(site, chosen);

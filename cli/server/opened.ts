@@ -46,6 +46,13 @@ export function openFilesAt({ server, client, paths, view }: Site, text: string)
   return [...openFiles(server, client.name).values()].filter(({ path }) => view.toLocal(path)?.startsWith(below));
 }
 
+/** A renamed file is open at both paths. Finds the halves that go with some open files, but aren't among them. */
+export function otherHalves(open: ReadonlyMap<string, OpenFile>, files: readonly OpenFile[]): OpenFile[] {
+  const paths = new Set(files.map(({ path }) => path));
+  const sources = new Set(files.map(({ source }) => source));
+  return [...open.values()].filter(({ path, source }) => !paths.has(path) && (sources.has(path) || paths.has(source)));
+}
+
 /** An open file of another client workspace, with the person who works in it. */
 export interface OthersFile extends OpenFile {
   user: string;

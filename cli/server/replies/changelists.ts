@@ -27,7 +27,7 @@ import {
 } from '../changelists.ts';
 import { fileOnDisk } from '../disk.ts';
 import { findOpenStream } from '../open-stream.ts';
-import { openFiles, type OpenFile } from '../opened.ts';
+import { openFiles, type OpenFile, otherHalves } from '../opened.ts';
 import { findRevision, revisionsOf, type Revision } from '../revisions.ts';
 import { shelvedFiles, type ShelvedFile } from '../shelves.ts';
 import { openSite, type Site } from '../site.ts';
@@ -158,12 +158,15 @@ export function updateChangelist(input: Update): ProtoCmdUpdateChangelist {
     if (input.description !== undefined) setDescription(site, change, input.description);
     const open = openFiles(server, client.name);
     const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
-    const moved = input.add.map((text) => {
+    const named = input.add.map((text) => {
       const local = paths.find(text);
       const file = open.get((local && view.toDepot(local)) ?? '');
       if (!file) throw new Failure('fileNotOpen', `${text} is not checked out here.`);
-      move.run(change, client.name, file.path);
-      return fill(new ProtoXQReopenResponse(), { change: nameOf(change), depotfile: file.path, type: file.type });
+      return file;
+    });
+    const moved = [...named, ...otherHalves(open, named)].map(({ path, type }) => {
+      move.run(change, client.name, path);
+      return fill(new ProtoXQReopenResponse(), { change: nameOf(change), depotfile: path, type });
     });
     return fill(new ProtoCmdUpdateChangelist(), { moved });
   });
