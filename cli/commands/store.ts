@@ -34,7 +34,7 @@ export const storeCommands = [
     words: 'track',
     help: 'Starts tracking files and folders; "." means everything.',
     names: { paths: 'any' },
-    options: { replace: { help: 'Track these and nothing else.' } },
+    options: { replace: { help: 'Track these and nothing else; ":!PATH" is left out.' } },
     async run(input) {
       const reply = await (await import('../store/tracking.ts')).track(input);
       await meetServer(input);
@@ -55,7 +55,7 @@ export const storeCommands = [
   }),
   command({
     words: 'list tracked',
-    help: 'Lists what is tracked.',
+    help: 'Lists what is tracked, and behind ":!" what is left out of it.',
     run: async (input) => (await import('../store/tracking.ts')).listTracked(input),
   }),
   command({

@@ -24,13 +24,21 @@ interface Paths {
 
 const shown = (path: string): string => path || '.';
 
+/** In the list of what is tracked, what follows is left out of the folder around it. */
+const except = ':!';
+
 export function track({ workdir, paths, replace }: Paths & { replace: boolean }): Promise<ProtoCmdIsTracked> {
   const store = openStore(workdir);
+  // Elsewhere a name may begin like this.
+  const isLeftOut = (path: string): boolean => replace && path.startsWith(except);
   return change(store, (state) => {
-    const wanted = paths.map((path) => pathIn(store, path));
+    const tracked = paths.filter((path) => !isLeftOut(path));
+    const rules = paths.map((path): [string, boolean] =>
+      isLeftOut(path) ? [pathIn(store, path.slice(except.length)), false] : [pathIn(store, path), true],
+    );
     if (replace) state.tracked = [];
-    for (const path of wanted) setRule(state, path, true);
-    return trackedReply(state, store, paths);
+    for (const [path, on] of rules) setRule(state, path, on);
+    return trackedReply(state, store, tracked);
   });
 }
 
@@ -70,7 +78,7 @@ function trackedReply(state: State, store: Store, paths: readonly string[]): Pro
 
 export function listTracked({ workdir }: { workdir: string }): ProtoCmdListTracked {
   const reply = new ProtoCmdListTracked();
-  for (const [path, on] of readState(openStore(workdir)).tracked) if (on) reply.addTracked(shown(path));
+  for (const [path, on] of readState(openStore(workdir)).tracked) reply.addTracked(on ? shown(path) : except + path);
   return reply;
 }
 

@@ -139,6 +139,17 @@ describe('versions', { concurrency: 8 }, () => {
     assert.deepEqual(files, { 'a.tmp': '2', 'a.txt': '1', 'build/x': '2', 'private/shared': '1', 'private/x': '2' });
   });
 
+  test('what is tracked can be set again as it is listed', async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ 'a.txt': '1', 'private/x': '1', 'private/shared': '1' });
+    await workspace.run('untrack', '--', 'private');
+    await workspace.run('track', '--', 'private/shared');
+    const { trackedList } = await workspace.run('list', 'tracked');
+    assert.deepEqual(trackedList, ['.', ':!private', 'private/shared']);
+    for (const paths of [['a.txt'], trackedList]) await workspace.run('track', '--replace', '--', ...paths);
+    assert.deepEqual(await workspace.status(), { 'a.txt': 8, 'private/shared': 8 });
+  });
+
   test('what is ignored later stays in later versions as it last was', async () => {
     using workspace = await Workspace.make();
     workspace.write({ 'a.png': '1', 'art/b.png': '1', c: '1' });

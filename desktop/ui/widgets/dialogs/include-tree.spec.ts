@@ -108,6 +108,51 @@ it('forgets the first choice when all is cleared, also for folders opened later'
   expect(Object.values(state()).join('')).toBe('      ');
 });
 
+describe('where something is left out of what is tracked', () => {
+  const choice = { activePathspecsOne: ['.', ':!art/sea', ':!old', 'old/keep.png'] };
+
+  it.each([false, true])('changes nothing by itself (opened: %s)', (open) => {
+    const { state, tree } = start(choice, open);
+    expect(state()).toMatchObject({ art: '-', docs: 'x', 'notes.txt': 'x' });
+    if (open) expect(state()).toMatchObject({ 'art/cat.png': 'x', 'art/sea': ' ', 'art/sea/boat.png': ' ' });
+    expect(tree.pathspecsOne()).toEqual(choice.activePathspecsOne);
+  });
+
+  it('leaves it out until somebody ticks it', () => {
+    const { node, tree } = start(choice);
+    tree.check(node('notes.txt'), false);
+    expect(tree.pathspecsOne()).toEqual(['art', ':!art/sea', 'docs', 'old/keep.png']);
+    tree.check(node('art/cat.png'), false);
+    expect(tree.pathspecsOne()).toEqual(['docs', 'old/keep.png']);
+    for (const path of ['art/cat.png', 'art/sea', 'notes.txt']) tree.check(node(path), true);
+    expect(tree.pathspecsOne()).toEqual(['.', ':!old', 'old/keep.png', 'art/cat.png', 'art/sea', 'notes.txt']);
+  });
+
+  it('takes in a file of a folder that is left out', () => {
+    const { node, tree } = start(choice);
+    tree.check(node('art/sea/boat.png'), true);
+    expect(tree.pathspecsOne()).toEqual([...choice.activePathspecsOne, 'art/sea/boat.png']);
+  });
+});
+
+it('keeps what is tracked but not listed, as it is ignored or missing at the moment', () => {
+  const { node, tree } = start({ activePathspecsOne: ['art/gone.png', 'renders', 'notes.txt'] });
+  tree.check(node('docs'), true);
+  expect(tree.pathspecsOne()).toEqual(['art/gone.png', 'docs', 'notes.txt', 'renders']);
+  tree.check(node('art'), false);
+  expect(tree.pathspecsOne()).toEqual(['docs', 'notes.txt', 'renders']);
+});
+
+it.each([['.'], ['art/cat.png', 'notes.txt']])(
+  'leaves a folder unchecked that is opened after that (%s)',
+  (...paths) => {
+    const { node, openArt, state, tree } = start({ activePathspecsOne: paths }, false);
+    tree.check(node('art'), false);
+    openArt();
+    expect(state()).toMatchObject({ art: ' ', 'art/cat.png': ' ', 'notes.txt': 'x' });
+  },
+);
+
 it('does not choose an empty folder by opening it', () => {
   const { tree, node, state } = start({}, false);
   tree.load([], node('art'));
