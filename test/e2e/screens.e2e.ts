@@ -129,3 +129,20 @@ test('the menu gathers a diagnosis to copy, also where no server is set up', asy
     .waitFor();
   await page.keyboard.press('Escape');
 });
+
+test('the menu cuts and pastes in the field that somebody types in', async () => {
+  const { page } = program;
+  await show('settings');
+  const field = page.getByRole('textbox', { name: 'Server URL' });
+  await field.fill('http://localhost:1');
+  for (const [item, left] of [
+    ['Select All', 'http://localhost:1'],
+    ['Cut', ''],
+    ['Paste', 'http://localhost:1'],
+  ] as const) {
+    await page.getByRole('button', { name: 'Menu' }).click();
+    await page.getByRole('menuitem', { name: 'Edit' }).hover();
+    await page.getByRole('menuitem', { name: item }).click();
+    await page.waitForFunction(`document.activeElement.value === '${left}'`);
+  }
+});

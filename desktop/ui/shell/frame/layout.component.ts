@@ -36,7 +36,15 @@ const anchorDelay = 100;
   host: { '(document:keydown.escape)': 'closeFloating()' },
   template: `
     <div class="frame" [style.grid-template-rows]="'minmax(0, 1fr) ' + statusbarHeight()">
-      <button iconButton="Menu" icon="tablerMenu2" iconSize="" class="menu-button" (click)="openMainMenu()"></button>
+      <!-- Cut, copy and paste are for the field that has the keyboard, so the button leaves it there. -->
+      <button
+        iconButton="Menu"
+        icon="tablerMenu2"
+        iconSize=""
+        class="menu-button"
+        (mousedown)="$event.preventDefault()"
+        (click)="openMainMenu()"
+      ></button>
       @if (isFloating()) {
         <div class="sidebar-veil" (click)="closeFloating()"></div>
       }

@@ -18,10 +18,9 @@ export class AppMenu {
       event.preventDefault();
     });
     this.channel.on('app-menu', (items) => {
-      // It hangs below the button that has just been pressed.
-      const { left, bottom } = (document.activeElement ?? document.body).getBoundingClientRect();
-      const at = document.activeElement === document.body ? { left: 0, bottom: 0 } : { left, bottom };
-      this.popupMenu.open(items.map(this.entry), { clientX: at.left, clientY: at.bottom });
+      // It hangs below its button.
+      const { left = 0, bottom = 0 } = document.querySelector('.menu-button')?.getBoundingClientRect() ?? {};
+      this.popupMenu.open(items.map(this.entry), { clientX: left, clientY: bottom });
     });
   }
 
