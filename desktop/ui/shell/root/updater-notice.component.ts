@@ -31,6 +31,7 @@ export class UpdaterNoticeComponent {
   private readonly isMac = host().boot.platform === 'darwin';
   private lastDownloads: UpdateInfo['files'] = [];
   private errorWasShown = false;
+  private downloadWasShown = false;
   private hiding?: ReturnType<typeof setTimeout>;
 
   protected readonly hasChangelog = RELEASE_NOTES_URL !== '';
@@ -40,16 +41,17 @@ export class UpdaterNoticeComponent {
 
   constructor() {
     const { channel } = this.bridge;
-    const stopDownloaded = channel.on('update-downloaded', () => {
-      // The failure belongs to the same download.
-      if (this.errorWasShown) return;
-      stopDownloaded();
-      this.change({ show: ['close', 'restart'], hide: ['download', 'cancel'] });
-      this.tell('Update downloaded. It will be installed on restart. Restart Ravelint Orvik now?');
-    });
     const stops = [
-      stopDownloaded,
+      channel.on('update-downloaded', () => {
+        // The failure belongs to the same download.
+        if (this.errorWasShown || this.downloadWasShown) return;
+        this.downloadWasShown = true;
+        this.change({ show: ['close', 'restart'], hide: ['download', 'cancel'] });
+        this.tell('Update downloaded. It will be installed on restart. Restart Ravelint Orvik now?');
+      }),
       channel.on('update-available', ({ version, files }) => {
+        // Whoever put off the restart, or whose restart failed, may download it once more.
+        this.downloadWasShown = false;
         this.lastDownloads = files;
         this.change({ show: ['close', 'changelog', 'download'], hide: ['restart'] });
         this.tell(`A new update (v${version}) is available. Download now?`);

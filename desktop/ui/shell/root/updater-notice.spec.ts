@@ -85,6 +85,16 @@ it('offers the restart after a download that follows a failed check', async () =
   expect(await hears('update-downloaded')).toContain('Restart');
 });
 
+it('offers the restart again after a second download', async () => {
+  await openWindow('linux');
+  await hears('update-downloaded');
+  await click('id-orvik-app-clickable-updater-close');
+  expect(await hears('update-downloaded')).toBeUndefined();
+  await hears('update-available', { version: '9999.1.0', files });
+  await click('updater-download-button');
+  expect(await hears('update-downloaded')).toContain('Restart');
+});
+
 it('hands the image for its processor to the browser on a Mac', async () => {
   await openWindow('darwin');
   await hears('update-available', { version: '9999.1.0', files });
