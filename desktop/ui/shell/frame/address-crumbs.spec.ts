@@ -10,6 +10,7 @@ it.each<[string, CrumbSurroundings, string]>([
   ['C:/Users/ann', windows, 'C:=C:\\ Users=C:/Users ann=C:/Users/ann'],
   ['C:/', windows, 'C:=C:\\'],
   ['', windows, ''],
+  ['//nas/art/sea', windows, 'nas/art=//nas/art sea=//nas/art/sea'],
   [
     '/home/ann/Studio/film/cut',
     { ...posix, dropbox },

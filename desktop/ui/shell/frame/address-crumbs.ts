@@ -11,9 +11,11 @@ const segments = (path: string): string[] => path.split('/').filter((part) => pa
 
 /** The crumbs of a normalised path. Cloud folders begin with the name of their service. */
 export function addressCrumbs(path: string, { windows, dropbox, googleDrive }: CrumbSurroundings): Crumb[] {
-  const parts = segments(path);
+  // Of another computer's folders, only the shared ones can be opened.
+  const [share = '', computer, folder] = (windows && /^\/\/([^/]+)\/([^/]+)/.exec(path)) || [];
+  const parts = [...(share ? [`${computer}/${folder}`] : []), ...segments(path.slice(share.length))];
   if (!parts.length) return windows ? [] : [{ label: '', path: '/' }];
-  const root = path.startsWith('/') ? '/' : '';
+  const root = share ? '//' : path.startsWith('/') ? '/' : '';
   const crumbs = parts.map((label, index) => ({ label, path: root + parts.slice(0, index + 1).join('/') }));
   // A bare drive letter would mean that drive's current folder.
   if (windows && parts[0]!.endsWith(':')) crumbs[0]!.path += '\\';
