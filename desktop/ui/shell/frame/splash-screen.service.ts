@@ -58,10 +58,13 @@ export class SplashScreenService {
 /** That of the program, not what the splash shows of the last one. */
 const thisFrame = (): Element | null => document.querySelector('orvik-root vex-layout');
 
+/** What an element says, also when it shows an icon alone. */
+const saidBy = (element: Element): string => `${element.ariaLabel} ${element.textContent}`;
+
 /** What stands in one frame where an element stands in another, if it says the same. */
 function counterpart(element: Element, from: Element, to: Element): HTMLElement | undefined {
   const way: number[] = [];
   for (let at = element; at !== from; at = at.parentElement!) way.unshift([...at.parentElement!.children].indexOf(at));
   const found = way.reduce<Element | undefined>((at, place) => at?.children[place], to);
-  return found?.textContent === element.textContent ? (found as HTMLElement) : undefined;
+  return found && saidBy(found) === saidBy(element) ? (found as HTMLElement) : undefined;
 }

@@ -12,7 +12,7 @@ beforeEach(() => void installNodeHost());
 afterEach(() => document.body.replaceChildren());
 
 const frame = (name: string, attributes = ''): string =>
-  `<vex-layout><button>Dashboard</button><ul><li><button ${attributes}>${name}</button></li></ul></vex-layout>`;
+  `<vex-layout><button>Dashboard</button><ul><li><button aria-label="${name}" ${attributes}></button></li></ul></vex-layout>`;
 
 /** Opens a window whose last first screen had a pressed button, and gives what is pressed once the new one is drawn. */
 async function open(last: string, now: string): Promise<string[]> {
@@ -23,7 +23,7 @@ async function open(last: string, now: string): Promise<string[]> {
   expect(document.querySelector<HTMLElement>('#vex-splash-screen')!.style.display).toBe('');
   document.body.insertAdjacentHTML('beforeend', `<orvik-root>${frame(now)}</orvik-root>`);
   const pressed: string[] = [];
-  document.body.addEventListener('click', ({ target }) => pressed.push((target as Element).textContent!));
+  document.body.addEventListener('click', ({ target }) => pressed.push((target as Element).ariaLabel!));
   splash.hide();
   expect(document.querySelector('.last-screen')).toBeNull();
   return pressed;
