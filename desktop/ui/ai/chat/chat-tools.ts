@@ -5,6 +5,7 @@ import { errorToMessage, runCommand } from '../../backend/index.ts';
 import { ConsolidatedServerService } from '../../connection/index.ts';
 import { canonicalPath, DiskNavigationService, lstatTolerant, readFileHead, saveFile } from '../../core/index.ts';
 import { claimForWriting, ClaimRefresh } from '../../server-data/index.ts';
+import { OvkWorkspaceService } from '../../versions/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { wrapUntrustedChatFile } from '../runs/untrusted-blocks.ts';
 import { RecentWorkspaces } from './recent-workspaces.ts';
@@ -24,6 +25,7 @@ export class ChatTools {
   private readonly xqConsolidatedServersService = inject(ConsolidatedServerService);
   private readonly diskNavigationService = inject(DiskNavigationService);
   private readonly claimRefresh = inject(ClaimRefresh);
+  private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
 
   private readonly tools: Record<string, ((input: Input) => Promise<unknown>) | undefined> = {
     list_workspaces: () => this.listWorkspaces(),
@@ -98,6 +100,8 @@ export class ChatTools {
       await step();
     }
     void this.claimRefresh.refresh(root).catch(() => undefined);
+    // The window watches only the folder on show.
+    void this.ovkWorkspaceService.status(root).catch(() => undefined);
     return { written: found.relPath };
   }
 

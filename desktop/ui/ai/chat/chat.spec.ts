@@ -120,6 +120,8 @@ it('writes a file only after the person has said yes, and only where it was when
     { written: 'a.txt' },
     content,
   ]);
+  // The changes are on show at once, wherever the file lies.
+  expect(backEnd.asked.map(([command]) => command)).toContain('status');
   // The server hands out its files read-only. Whoever writes one checks it out first.
   writeFileSync(join(W, 'a.txt'), 'old');
   chmodSync(join(W, 'a.txt'), 0o444);
