@@ -1,5 +1,5 @@
 import type { OpenDialogOptions } from '../shared/bridge.ts';
-import { launch, runProcess } from './processes.ts';
+import { isNotInstalled, launch, runProcess } from './processes.ts';
 
 /** Quotes a text for AppleScript and PowerShell. */
 const appleText = (text: string): string => `"${text.replace(/[\\"]/g, '\\$&')}"`;
@@ -36,7 +36,7 @@ async function askWith(programs: Program[]): Promise<string | undefined> {
       const { code, stdout } = await runProcess(command, args, 1024 * 1024);
       return code === 0 ? new TextDecoder().decode(stdout).replace(/\r?\n$/, '') : undefined;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      if (!isNotInstalled(error)) throw error;
     }
   }
   throw Object.assign(new Error('This system has no dialog for choosing a folder.'), { code: 'ENOSYS' });
@@ -72,7 +72,7 @@ export async function showWarning(title: string, message: string): Promise<void>
     try {
       return await launch(command, args);
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      if (!isNotInstalled(error)) throw error;
     }
   }
 }

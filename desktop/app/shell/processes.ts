@@ -2,6 +2,13 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import type { ProcessEnd, ProcessListener, ProcessOptions, RunningProcess } from '../shared/bridge.ts';
 import { programPath } from './program-path.ts';
 
+/**
+ * Whether a program couldn't be started because it isn't installed. Where one folder of the search path is closed to the
+ * person, the system says "EACCES" for it.
+ */
+export const isNotInstalled = (error: unknown): boolean =>
+  ['ENOENT', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
+
 /** Starts a program that waits for its input. */
 export function startChild(command: string, args: string[], { cwd, env }: ProcessOptions = {}): ChildProcess {
   const child = spawn(programPath(command), args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
@@ -86,8 +93,8 @@ export function startApart(command: string, args: string[], options?: ProcessOpt
     });
     child.stdin?.on('error', () => {}).end(options!.input);
     child.once('error', (error: NodeJS.ErrnoException) => {
-      const isMissing = error.code === 'ENOENT' && !options?.cwd;
-      reject(isMissing ? new Error(`The program "${command}" is missing on this system.`, { cause: error }) : error);
+      if (isNotInstalled(error) && !options?.cwd) error.message = `The program "${command}" is missing on this system.`;
+      reject(error);
     });
     child.once('spawn', () => {
       child.unref();
