@@ -83,6 +83,11 @@ export function makeDir(path: string, mode: Mode = 0o777): Promise<void> {
   return host().call('makeDir', path, modeNumber(mode));
 }
 
+/** Makes a folder that something is put into, unless it is there: a workspace also shows those that only its server has. */
+export async function makeDirIfMissing(path: string): Promise<void> {
+  if (!(await pathExists(path))) await makeDir(path);
+}
+
 export function makeDirSync(path: string, mode: Mode = 0o777): void {
   host().callSync('makeDir', path, modeNumber(mode));
 }

@@ -41,6 +41,7 @@ export class DirectoryListing {
   private readonly pictures = inject(ItemPictures);
   private readonly selection = inject(ItemSelection);
   private readonly sources = inject(ItemSources);
+  private readonly watcher = inject(FileWatcherService);
 
   /** How many wait for the list to stay as it is, and whether the disk has changed meanwhile. */
   private holds = 0;
@@ -52,7 +53,7 @@ export class DirectoryListing {
     const { diskNavigation } = this;
     diskNavigation.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onNavigateDir(nav));
     diskNavigation.onRefresh$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onRefresh(nav));
-    const watcher = inject(FileWatcherService);
+    const { watcher } = this;
     watcher.onStartWatching$.pipe(takeUntilDestroyed()).subscribe((nav) => void this.onStartWatching(nav));
     watcher.onFileChangesDir$.pipe(takeUntilDestroyed()).subscribe((event) => void this.onFileChangeDir(event));
     const restored = inject(OvkWorkspaceService).onFinishRestoreVersion$.pipe(map((value) => value.getCwd()));
@@ -96,6 +97,7 @@ export class DirectoryListing {
   /** Something has happened to the files here. Large folders are not watched, so whoever does it tells the browser. */
   filesChanged(): void {
     this.hasChangedMeanwhile = false;
+    this.watcher.ensureDirectoryWatcher();
     if (this.location.isInWorkspace()) this.status.refreshStatus();
     void this.readFilesFromDisk(true);
   }

@@ -6,6 +6,7 @@ import {
   fromBase64,
   HostBridge,
   joinPath,
+  makeDirIfMissing,
   tidyPath,
   showErrorSnackbar,
   showInfoSnackbar,
@@ -61,6 +62,7 @@ export class ItemClipboard {
   private async savePicture(folder: string): Promise<void> {
     const picture = await this.clipboard.readImage();
     if (!picture) return;
+    await makeDirIfMissing(folder);
     const name = await firstFreeName(folder, pictureNames());
     await createFile(joinPath(folder, name), fromBase64(picture));
     this.systemService.playCopyItemSound();

@@ -4,7 +4,8 @@ import { ElementRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { firstValueFrom, of } from 'rxjs';
-import { DiskNavigationService } from '../../core/index.ts';
+import { fileManagerCalls } from '../../../app/shell/file-manager.ts';
+import { DiskNavigationService, SystemService } from '../../core/index.ts';
 import { currentMessageSeq, messagesSince } from '../../core/log/user-message-log.ts';
 import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
 import { BrowserList } from './browser-list.ts';
@@ -34,7 +35,10 @@ beforeEach(async () => {
     beforeWatching();
     return false;
   };
-  host = installNodeHost({ calls: { readClipboardImage: () => picture, hasMoreEntriesThan } });
+  host = installNodeHost({
+    boot: { platform: 'linux' },
+    calls: { readClipboardImage: () => picture, hasMoreEntriesThan, ...fileManagerCalls },
+  });
   folder = `${host.boot.home}/art`;
   mkdirSync(`${folder}/sub`, { recursive: true });
   for (const name of ['photo.final.png', 'taken.png']) writeFileSync(`${folder}/${name}`, name);
@@ -132,6 +136,22 @@ it('gives new files and pasted pictures names of their own', async () => {
     'untitled folder',
   ]);
   expect(readFileSync(`${folder}/sub/clipboard 1.png`, 'utf8')).toBe('picture');
+});
+
+it('makes a folder that only the server has as soon as something is put into it', async () => {
+  const far = (name: string) => `${folder}/far/${name}`;
+  await TestBed.inject(NewItem).createNewItemAndPromptRename(far('new'), false);
+  picture = btoa('picture');
+  await clipboard.pasteItemFromClipboard(far('pasted'));
+  await TestBed.inject(SystemService).moveFileViaFinderExplorer([`${folder}/taken.png`], far('moved'));
+  expect(readdirSync(far(''), { recursive: true, encoding: 'utf8' }).sort()).toEqual([
+    'moved',
+    'moved/taken.png',
+    'new',
+    'new/untitled file',
+    'pasted',
+    'pasted/clipboard.png',
+  ]);
 });
 
 it('shows the size that a file has now, whenever the folder is looked at again', async () => {
