@@ -12,7 +12,7 @@ import {
   type LogEntry,
   consume,
 } from '../../core/index.ts';
-import { getLoggerLabel, logAsText, timeOfDay } from './log-lines.ts';
+import { getLoggerLabel, logAsText, rowsOf, timeOfDay, type LogRow } from './log-lines.ts';
 
 /** Shows the window's log. Nothing can be typed into it. */
 @Component({
@@ -35,12 +35,14 @@ export class LogConsoleComponent {
     return selected === undefined ? this.allLogs() : this.allLogs().filter((log) => log.loggerName === selected);
   });
 
+  protected readonly rows = computed(() => this.filteredLogs().flatMap(rowsOf));
+
   private readonly lines = viewChild(CdkVirtualScrollViewport);
   private showsNewest = true;
 
   constructor() {
     afterRenderEffect(() => {
-      this.filteredLogs();
+      this.rows();
       const lines = this.lines();
       // The list learns its height a moment later.
       if (lines && this.showsNewest) requestAnimationFrame(() => lines.scrollTo({ bottom: 0 }));
@@ -59,7 +61,8 @@ export class LogConsoleComponent {
     [LogSeverity.Warning]: 'warning',
     [LogSeverity.Error]: 'error',
   };
-  protected readonly trackByEntry = (index: number, log: LogEntry): string => `${log.timestamp.toISOString()}-${index}`;
+  protected readonly trackByEntry = (index: number, { log }: LogRow): string =>
+    `${log.timestamp.toISOString()}-${index}`;
 
   protected onClearSelection(): void {
     this.selectedLogger.set(undefined);

@@ -21,6 +21,8 @@ beforeEach(async () => {
 
 const loggers = (): string[] =>
   [...(fixture.nativeElement as HTMLElement).querySelectorAll('.name')].map((name) => name.textContent!.trim());
+const shownLines = (): string[] =>
+  [...(fixture.nativeElement as HTMLElement).querySelectorAll('.message')].map((line) => line.textContent!);
 const isEnabled = (button: string): boolean =>
   !document.querySelector<HTMLButtonElement>(`#id-orvik-terminal-clickable-${button}`)!.disabled;
 
@@ -43,7 +45,7 @@ it('shows one logger or all of them, and copies the whole log', async () => {
   expect(loggers()).toEqual(['Zebra', 'Orvik CLI', 'sync']);
 
   await click('id-orvik-terminal-clickable-logger-2');
-  expect(fixture.componentInstance['filteredLogs']().map(({ loggerName }) => loggerName)).toEqual(['sync']);
+  expect(shownLines()).toEqual(['first', 'second']);
   await click('id-orvik-terminal-clickable-copy-all-logs');
   const time = String.raw`\[\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z\]`;
   expect(copied).toMatch(

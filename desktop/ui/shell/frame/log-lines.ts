@@ -12,6 +12,17 @@ export function timeOfDay(date: Date): string {
   return `${clock}.${pad(date.getMilliseconds(), 3)}`;
 }
 
+export interface LogRow {
+  log: LogEntry;
+  text: string;
+  /** The entry's other lines follow it. */
+  isFirst: boolean;
+}
+
+/** Rows have one height, so a message of several lines takes as many of them. */
+export const rowsOf = (log: LogEntry): LogRow[] =>
+  log.message.split('\n').map((text, line) => ({ log, text, isFirst: line === 0 }));
+
 /** The whole log as text for other programs, without empty lines. */
 export function logAsText(entries: LogEntry[]): string {
   return entries
