@@ -4,6 +4,7 @@ import { InteractionMode } from '../commands/command-descriptor.ts';
 import type { CommandId } from '../commands/command-id.ts';
 import type { InWorkspace } from '../commands/payloads/common-fields.ts';
 import type { CommandPayloads } from '../commands/payloads/command-payloads.ts';
+import { swallowSecondClick } from '../view/open-dialog.ts';
 import { DiskNavigationService } from './disk-navigation.service.ts';
 
 /** The commands that act on a workspace. */
@@ -32,6 +33,8 @@ export class WorkspaceCommands {
   ): Promise<boolean> {
     const workdir = this.diskNavigation.getCurrentNavigation().workspacePath;
     if (!workdir) return false;
+    // What it asks can take a while to appear.
+    if ('interaction' in (this.commandBus.getDescriptor(id)?.payloadSchema ?? {})) swallowSecondClick();
     const payload = { workdir, interaction: InteractionMode.PromptUser, ...fields } as unknown as CommandPayloads[C];
     return this.commandBus.dispatch(id, payload).catch((error: unknown) => {
       console.error(error);

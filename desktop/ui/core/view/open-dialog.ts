@@ -36,8 +36,8 @@ export async function openDialog<Result, Data = unknown>(
 
 const DOUBLE_CLICK_MS = 500;
 
-/** Who opens a dialog with a double click doesn't mean the second one for what has appeared under the pointer. */
-function swallowSecondClick(): void {
+/** Who opens a dialog with a double click wants it once, and doesn't mean the second one for what is under the pointer by then. */
+export function swallowSecondClick(): void {
   const swallow = (event: MouseEvent): void => {
     if (event.detail > 1) event.stopPropagation();
   };
