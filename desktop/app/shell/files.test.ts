@@ -19,6 +19,7 @@ import { fileURLToPath } from 'node:url';
 import { fileCalls, longFileCalls } from './files.ts';
 import { RunFolder } from './run-folder.ts';
 import { until } from './testing/until.ts';
+import { wireError } from './wire.ts';
 import { WireFiles } from './wire-files.ts';
 
 let folder = '';
@@ -75,17 +76,21 @@ test('a copy that the end of the program cuts short leaves nothing that looks wh
   assert.equal(readdirSync(to).length, 500);
 });
 
-test('a copy is as old as what was copied, and a failure names the place where people wanted it', async () => {
+test('a copy is as old as what was copied', async () => {
   const [from, to] = [join(folder, 'sail.png'), join(folder, 'sail (2).png')];
   writeFileSync(from, 'sail');
   utimesSync(from, 1000, 1000);
   await longFileCalls.copy(from, to);
   assert.equal(statSync(to).mtimeMs, 1_000_000);
+});
 
-  const inFile = join(from, 'boat.png');
-  await assert.rejects(longFileCalls.copy(to, inFile) as Promise<void>, ({ message }: Error) =>
-    message.includes(inFile),
-  );
+test('a failure names a file as people know it, not as it is called until it is complete', async () => {
+  const [file, missing] = [join(folder, 'sail.png'), join(folder, 'none/prefs.json')];
+  writeFileSync(file, '');
+  const naming = (path: string) => (error: unknown) => wireError(error).message.startsWith(`"${path}" `);
+  const copying = longFileCalls.copy(file, join(file, 'boat.png')) as Promise<void>;
+  await assert.rejects(copying, naming(join(file, 'boat.png')));
+  assert.throws(() => fileCalls.writeFile(missing, { text: '' }, 'replace'), naming(missing));
 });
 
 test('files reach the page in messages when the temporary folder is full or gone', async () => {

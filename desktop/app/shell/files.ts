@@ -49,6 +49,17 @@ function dirEntry(entry: fs.Dirent): DirEntry {
 const besideOf = (path: string): string =>
   join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString('hex')}.tmp`);
 
+/** Nobody knows a file by the name that it has until it is complete: the failure names it as it was to be called. */
+function namedAs(path: string, beside: string, error: unknown): Error {
+  const failure = error as NodeJS.ErrnoException & { dest?: string };
+  const known = (text: string | undefined): string | undefined => text?.replaceAll(beside, () => path);
+  return Object.assign(failure, {
+    message: known(failure.message),
+    path: known(failure.path),
+    dest: known(failure.dest),
+  }) as Error;
+}
+
 /** Writes beside the file, then renames, so that a failure on the way leaves the old file whole. */
 export function replaceFile(path: string, data: string | Uint8Array): void {
   let target = path;
@@ -66,7 +77,7 @@ export function replaceFile(path: string, data: string | Uint8Array): void {
     fs.renameSync(beside, target);
   } catch (error) {
     fs.rmSync(beside, { force: true });
-    throw error;
+    throw namedAs(target, beside, error);
   }
 }
 
@@ -133,9 +144,7 @@ async function copy(from: string, to: string): Promise<void> {
     await fs.promises.cp(from, beside, options);
     await fs.promises.rename(beside, to);
   } catch (error) {
-    // The name that it had until then says nothing to anybody.
-    (error as Error).message = (error as Error).message.replaceAll(beside, to);
-    throw error;
+    throw namedAs(to, beside, error);
   } finally {
     copying.delete(beside);
     await fs.promises.rm(beside, { recursive: true, force: true }).catch(() => {}); // else it would hide the failure

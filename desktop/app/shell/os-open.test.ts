@@ -51,6 +51,33 @@ test(
   },
 );
 
+/** Deletes files as a person who isn't root. Answers with what is said of each, if anything. */
+function trashAsPerson(home: string, paths: string[]): string[] {
+  const script = `import { openCalls } from '${new URL('./os-open.ts', import.meta.url)}';
+    import { wireError } from '${new URL('./wire.ts', import.meta.url)}';
+    for (const path of process.argv.slice(1))
+      await openCalls.trash(path).then(() => console.log(), (error) => console.log(wireError(error).message));`;
+  const nobody = process.getuid!() === 0 ? { uid: 65534, gid: 65534 } : {};
+  const env = { ...process.env, HOME: home, XDG_DATA_HOME: '' };
+  const args = ['--input-type=module', '-e', script, ...paths];
+  return execFileSync(process.execPath, args, { ...nobody, env, cwd: '/', encoding: 'utf8' })
+    .split('\n')
+    .slice(0, -1);
+}
+
+test('what must stay is named, not the place in the trash', { skip: process.platform === 'win32' }, (t) => {
+  const folder = mkdtempSync(join(tmpdir(), 'trash-'));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const [home, file] = [join(folder, 'home'), join(folder, 'sail.png')];
+  mkdirSync(home);
+  writeFileSync(file, '');
+  chmodSync(home, 0o777);
+  chmodSync(folder, 0o555);
+  const said = trashAsPerson(home, [file]);
+  chmodSync(folder, 0o755);
+  assert.deepEqual(said, [`"${file}" can't be opened or changed: permission denied.`]);
+});
+
 const otherDisk = '/dev/shm';
 const diskOf = (path: string): number | undefined => statSync(path, { throwIfNoEntry: false })?.dev;
 /** Of these two, the temporary folder has to lie on the disk whose top folder belongs to root. */
@@ -64,12 +91,8 @@ test('what lies on a disk without a trash for this person goes to the one at hom
   symlinkSync('/nowhere', join(folder, 'leads nowhere'));
   for (const each of [folder, home, join(folder, 'ü')]) chmodSync(each, 0o777);
   const names = readdirSync(folder).map((name) => join(folder, name));
-  const script = `import { openCalls } from '${new URL('./os-open.ts', import.meta.url)}';
-    for (const path of process.argv.slice(1)) await openCalls.trash(path);`;
   // Root can make a trash anywhere.
-  const nobody = process.getuid!() === 0 ? { uid: 65534, gid: 65534 } : {};
-  const env = { ...process.env, HOME: home, XDG_DATA_HOME: '' };
-  execFileSync(process.execPath, ['--input-type=module', '-e', script, ...names], { ...nobody, env, cwd: '/' });
+  assert.deepEqual(trashAsPerson(home, names), ['', '']);
   assert.deepEqual(readdirSync(folder), []);
   const trash = join(home, '.local/share/Trash');
   assert.deepEqual(

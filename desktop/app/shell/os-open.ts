@@ -124,6 +124,8 @@ export const openCalls: Answers<
     try {
       await trash(path, { glob: false });
     } catch (error) {
+      // The failure is about what must stay, not about its place in the trash.
+      delete (error as { dest?: string }).dest;
       // A trash belongs to each disk, and many have a top folder in which a person can't make theirs.
       if (process.platform !== 'linux' || (error as NodeJS.ErrnoException).syscall !== 'mkdir') throw error;
       await moveToOwnTrash(resolve(path));
