@@ -174,6 +174,29 @@ describe('versions', { concurrency: 8 }, () => {
     assert.equal(workspace.files()['art/b.png'], undefined);
   });
 
+  test('a version shows no deletions of files that are ignored only since', async () => {
+    for (const tracked of ['.', 'art'])
+      for (const mode of ['safe', 'keep-new', 'hard', 'switch']) {
+        using workspace = await Workspace.make();
+        await workspace.run('track', '--replace', '--', tracked);
+        workspace.write({ 'art/a.tmp': '1', 'art/b.tmp': '1', 'art/c': '1' });
+        const first = await workspace.save('first');
+        await workspace.run('create', 'experiment', 'Tidy');
+        workspace.write({ 'art/a.tmp': '2', 'art/c': '2' });
+        workspace.remove('art/b.tmp');
+        await workspace.run('ignore', '*.tmp');
+        await workspace.save('second');
+        const back = mode === 'switch' ? ['use', 'experiment'] : ['restore', 'version', first, `--mode=${mode}`];
+        await workspace.run(...back);
+        const { '.xqignore': patterns, ...files } = workspace.files();
+        // What is there may be the only copy. An ignore file that isn't tracked stays, and its patterns count.
+        const isBack = mode === 'hard' || !patterns;
+        assert.deepEqual(files, { 'art/a.tmp': '2', ...(isBack && { 'art/b.tmp': '1' }), 'art/c': '1' }, mode);
+        const { 'art/a.tmp': changed, 'art/b.tmp': gone = 0 } = await workspace.status();
+        assert.deepEqual([changed, gone & 16], [patterns ? 1 : 256, 0], mode);
+      }
+  });
+
   test('the first pattern counts also behind a byte order mark', async () => {
     using workspace = await Workspace.make();
     workspace.write({ '.xqignore': '\ufeff*.tmp\n*.bak\n', 'a.tmp': '1', 'a.bak': '1' });

@@ -70,7 +70,8 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   };
   // Files that the version's own ignore file names: after the restore they are ignored, so they aren't changes to
   // discard.
-  const later = new Rules([], ignoreFileIn(store, reader, tree));
+  const laterPatterns = ignoreFileIn(store, reader, tree);
+  const later = new Rules([], laterPatterns);
   const paths = new Set(states.keys());
   for (const { path } of differences(reader, stage, tree)) paths.add(path);
   /** Files about to be replaced whose stored content is missing: they are stored again first. */
@@ -99,11 +100,16 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     if (staged && !(bits & workingBits) && !hasContent(store.folder, staged)) only.push(path);
   }
   await keepFiles(store, only);
-  if (mode === 'hard' && patterns && !isFirstIgnoreFile(store.root, ignoreFile))
+  // Deleted files that are ignored by now come back when changes are discarded. They also come back if the version has
+  // another ignore file, which doesn't name them: else it would show deletions that nobody has made.
+  const isIgnoreFileRestored = patterns !== laterPatterns && rules.covers(ignoreFile) && !stays.has(ignoreFile);
+  const isReturning = (path: string): boolean =>
+    rules.isOnlyIgnored(path) && (mode === 'hard' || !later.isIgnored(path, false));
+  if (patterns && !isFirstIgnoreFile(store.root, ignoreFile) && (mode === 'hard' || isIgnoreFileRestored))
     for (const [path, item] of reader.files(tree))
-      // Ignored files come back only where nothing is in their place, since an ignored file on disk may be the only
-      // copy. What a server has given since they are ignored isn't in the store.
-      if (rules.isOnlyIgnored(path) && isFree(store.root, path) && hasContent(store.folder, item)) {
+      // Only where nothing is in their place, since an ignored file on disk may be the only copy. What a server has given
+      // since they are ignored isn't in the store.
+      if (isReturning(path) && isFree(store.root, path) && hasContent(store.folder, item)) {
         plan.writes.push([path, item]);
         returning.add(path);
       }
