@@ -9,12 +9,11 @@ export function isInXQClient(folder: string, clients: ClientsByRoot): boolean {
   return Boolean(clients.get(canonicalPath(folder))?.length);
 }
 
-/** Whether the folder belongs to a server: as a known client, or by the configuration file in it. */
+/** Whether the folder belongs to a server: as a known client, or by its configuration file. */
 export async function isInXQWorkspace(folder: string, clients: ClientsByRoot): Promise<boolean> {
   if (isInXQClient(folder, clients)) return true;
-  const configFile = await cmdDescribeConfig({ workdir: folder }).then(
-    (config) => getEnvVarValue(config, 'XQCONFIG'),
-    () => '',
-  );
-  return pathExists(joinPath(folder, configFile || USUAL_CONFIG_FILE));
+  const config = await cmdDescribeConfig({ workdir: folder }).catch(() => undefined);
+  // The client workspace may begin further up. What it is called stands in the file that was found there.
+  if (config?.getGetxqconfigfile() && config.getClient()) return true;
+  return pathExists(joinPath(folder, (config && getEnvVarValue(config, 'XQCONFIG')) || USUAL_CONFIG_FILE));
 }
