@@ -37,6 +37,12 @@ test('a new user comes from the welcome to a folder by keyboard alone', async ()
     await page.keyboard.press('Control+Backquote');
     await page.waitForSelector('app-terminal');
     assert.deepEqual(await barriers(page), [], 'the frame with the developer console');
+    // Such a line is read by scrolling sideways.
+    await page.evaluate(`__pageHost.send('add-recent-document', '/long${'/path'.repeat(50)}')`);
+    const isCut = await page
+      .getByText('/path/path')
+      .evaluate((line) => line.parentElement!.scrollWidth > line.parentElement!.clientWidth);
+    assert.equal(isCut, false);
 
     await page.setViewportSize({ width: 512, height: 512 });
     await page.getByRole('button', { name: 'Open sidebar' }).click();
