@@ -93,8 +93,8 @@ export class ChangelistDescriptionComponent {
     let wasWriting = false;
     effect(() => {
       const field = this.field()?.nativeElement;
-      if (field) field.focus();
-      else if (wasWriting) untracked(this.edit)?.nativeElement.focus();
+      if (!field && wasWriting) untracked(this.edit)?.nativeElement.focus();
+      if (!untracked(this.state.editing)?.isResumed) field?.focus();
       wasWriting = field !== undefined;
     });
   }

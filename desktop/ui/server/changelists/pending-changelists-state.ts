@@ -35,7 +35,7 @@ export class PendingChangelistsState {
   /** The changelist that somebody was led to, until its card has come into view. */
   readonly wanted = signal('');
   /** The changelist whose description is being written, and the text so far. */
-  readonly editing = signal<{ number: string; text: string } | null>(null);
+  readonly editing = signal<{ number: string; text: string; isResumed?: true } | null>(null);
   /** Files that move to another changelist, by their path on the server. */
   readonly inTransit = signal<ReadonlySet<string>>(new Set());
   /** Changelists whose number of files has just changed. */
@@ -60,7 +60,7 @@ export class PendingChangelistsState {
     });
     effect(() => {
       const isSignedIn = this.workspace.isSignedIn();
-      untracked(() => (isSignedIn ? void this.refresh() : this.clear()));
+      untracked(() => (isSignedIn ? void this.refresh() : this.rest()));
     });
     this.followServices();
   }
@@ -103,6 +103,15 @@ export class PendingChangelistsState {
   private async refresh(): Promise<void> {
     if (this.workspace.isSignedIn())
       await this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
+  }
+
+  /** Nothing shows until somebody is signed in again. What was being written is there then. */
+  private rest(): void {
+    const written = this.editing();
+    this.clear();
+    if (!written) return;
+    this.expand(written.number);
+    this.editing.set({ ...written, isResumed: true });
   }
 
   private clear(): void {

@@ -119,6 +119,20 @@ it('keeps what people opened, selected and wrote as far as its changelist stays'
   expect([editor(), textOf(id('comparable-pending-cl-filecount-0'))]).toEqual([null, 'No files']);
 });
 
+it('keeps what is being written while the server is out of reach, and takes the keyboard from nobody for it', async () => {
+  await list({ 7: ['//a'], 9: ['//c'] });
+  await click(head(1));
+  await click(id('clickable-pending-cl-edit-desc-1'));
+  await fill(id('clickable-pending-cl-edit-desc-textarea-1'), 'New words');
+  workspace.connectionState.set(ConnectionState.NotConnected);
+  await drawn();
+  expect(document.querySelector('textarea')).toBeNull();
+  workspace.connectionState.set(ConnectionState.ConnectedAndAuthenticated);
+  await list({ 7: ['//a'], 9: ['//c'] });
+  expect(document.querySelector('textarea')?.value).toBe('New words');
+  expect(document.activeElement).toBe(document.body);
+});
+
 it("never saves what was written for one server's changelist onto another's", async () => {
   await list({ 7: ['//a'] });
   await click(head(0));
