@@ -121,9 +121,9 @@ describe('where something is left out of what is tracked', () => {
   it('leaves it out until somebody ticks it', () => {
     const { node, tree } = start(choice);
     tree.check(node('notes.txt'), false);
-    expect(tree.pathspecsOne()).toEqual(['art', ':!art/sea', 'docs', 'old/keep.png']);
+    expect(tree.pathspecsOne()).toEqual(['art', ':!art/sea', 'docs', ':!old', 'old/keep.png']);
     tree.check(node('art/cat.png'), false);
-    expect(tree.pathspecsOne()).toEqual(['docs', 'old/keep.png']);
+    expect(tree.pathspecsOne()).toEqual(['docs', ':!old', 'old/keep.png']);
     for (const path of ['art/cat.png', 'art/sea', 'notes.txt']) tree.check(node(path), true);
     expect(tree.pathspecsOne()).toEqual(['.', ':!old', 'old/keep.png', 'art/cat.png', 'art/sea', 'notes.txt']);
   });

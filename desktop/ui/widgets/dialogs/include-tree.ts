@@ -169,7 +169,7 @@ export class IncludeTree {
     const names = new Set(nodes.map(({ name }) => name));
     // What is ignored or missing at the moment isn't listed. Accepting would drop it unseen.
     const unlisted = this.chosenBelow(folder).filter(
-      (path) => !path.startsWith(EXCEPT) && !names.has(placeOf(path).slice(folder.length).split('/')[0]!),
+      (path) => !names.has(placeOf(path).slice(folder.length).split('/')[0]!),
     );
     const listed = nodes.flatMap((node) => {
       const below = `${node.path}/`;
