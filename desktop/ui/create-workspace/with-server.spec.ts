@@ -9,6 +9,7 @@ import {
   cmdDescribeConfig,
   cmdDescribeRepo,
   cmdLoginWithPassword,
+  cmdLogout,
   cmdQueryFstat,
 } from '../backend/index.ts';
 import { ConsolidatedServerService, XQClientService } from '../connection/index.ts';
@@ -212,6 +213,19 @@ it('counts with no client in a folder that it has left, or that is gone', async 
   await shows(canCreate('createxq'));
   await click('id-orvik-createxq-clickable-create');
   expect([await made, await clientOf(after)]).toEqual([1, 'pier']);
+});
+
+it('takes a person for signed in who has become so since the window looked', async () => {
+  await cmdLogout(server);
+  await TestBed.inject(ConsolidatedServerService).requestConnectionState(server.xqport, server.xquser);
+  await cmdLoginWithPassword({ ...server, password });
+  const end = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.New, ...server });
+  await shows(() => expect(field('id-orvik-createxq-clickable-depot-input')).not.toBeNull());
+  await fill('id-orvik-createxq-clickable-depot-input', 'depot');
+  await fill('id-orvik-createxq-clickable-stream-input', '//depot/main');
+  await shows(canCreate('createxq'));
+  await click('id-orvik-createxq-clickable-back');
+  await end;
 });
 
 it('gives a server to a folder whose own name is none for a client', async () => {

@@ -35,9 +35,10 @@ export class ConnectionService {
   readonly onLoadInfo$: Observable<WorkdirValue<ProtoCmdDescribeInfo>> = this.infoLoaded;
 
   constructor() {
-    const { onLogin$, onLogout$ } = inject(LoginService);
+    const { onLogin$, onLoginElsewhere$, onLogout$ } = inject(LoginService);
     onLogin$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, true, event.cwd));
     onLogout$.pipe(takeUntilDestroyed()).subscribe((event) => this.followSession(event, false, event.cwd));
+    onLoginElsewhere$.pipe(takeUntilDestroyed()).subscribe((session) => this.followSession(session, true));
   }
 
   getConnectionDetails(workdir: string): WorkdirValue<ConnectionDetails> | null {

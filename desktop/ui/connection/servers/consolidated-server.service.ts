@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { type Observable, Subject } from 'rxjs';
+import { merge, type Observable, Subject } from 'rxjs';
 import { ErrorCategory, errorToMessage, OrvikError } from '../../backend/index.ts';
 import { ConnectionState, LoggerService, mapWithConcurrency, ProfilePathService } from '../../core/index.ts';
 import { LoginService } from '../sign-in/login.service.ts';
@@ -40,8 +40,8 @@ export class ConsolidatedServerService {
   readonly onUpdateConnectionStates$: Observable<void> = this.servers.stateChanged;
 
   constructor() {
-    const { onLogin$, onLogout$ } = inject(LoginService);
-    onLogin$
+    const { onLogin$, onLoginElsewhere$, onLogout$ } = inject(LoginService);
+    merge(onLogin$, onLoginElsewhere$)
       .pipe(takeUntilDestroyed())
       .subscribe((pair) => this.recordAuthChange(pair, ConnectionState.ConnectedAndAuthenticated));
     onLogout$.pipe(takeUntilDestroyed()).subscribe((pair) => this.recordAuthChange(pair, ConnectionState.NotConnected));

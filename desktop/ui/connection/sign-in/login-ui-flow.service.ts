@@ -105,11 +105,11 @@ export class LoginUIFlowService implements SessionFlows {
     if ((port === undefined || user === undefined) && this.consolidatedServerService.GetServers().length > 0) {
       const answer = await openConnectionPickerModal(this.dialog, { cancelLabel });
       if (!answer?.proceed) return cancelled;
-      const { kind, xqport, xquser, connectionState } = answer;
+      const { kind, xqport, xquser } = answer;
       if (kind === ConnectionPickerKind.Selected) {
-        const mayBeSignedIn = connectionState === undefined || isAuthenticated(connectionState);
-        if (mayBeSignedIn && (await this.isStillSignedIn(xqport, xquser))) {
+        if (await this.isSignedIn(xqport, xquser)) {
           Prefs.setMostRecentServer({ xqport, xquser });
+          this.loginService.tellLoginElsewhere({ xqport, xquser });
           return { ...cancelled, mode: LoginDialogMode.ContinueExisting, xqport, xquser, success: true };
         }
         [port, user] = [xqport, xquser];
@@ -127,8 +127,8 @@ export class LoginUIFlowService implements SessionFlows {
     return answer?.proceed ? this.finalize(signedIn, answer.xqcharset || 'utf8', cwd) : cancelled;
   }
 
-  /** What the list shows can be a day old, and sessions end by themselves. */
-  private async isStillSignedIn(xqport: string, xquser: string): Promise<boolean> {
+  /** What the list shows can be a day old: sessions end by themselves, and begin in other programs. */
+  private async isSignedIn(xqport: string, xquser: string): Promise<boolean> {
     const state = await this.loadingOverlayService.cover(`Signing in as ${xquser}...`, () =>
       this.consolidatedServerService.requestConnectionState(xqport, xquser, false),
     );

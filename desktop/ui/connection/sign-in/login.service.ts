@@ -56,7 +56,7 @@ export class LoginService {
 
   readonly onLogin$: Observable<LoginEvent> = this.login;
   readonly onLogout$: Observable<LogoutEvent> = this.loggedOut;
-  /** Somebody has signed in from another window, which is a session for this one too. */
+  /** Somebody has signed in from another window or program, which is a session for this window too. */
   readonly onLoginElsewhere$: Observable<Session> = this.loginElsewhere;
 
   /** The server and user in effect for a folder. */

@@ -20,8 +20,8 @@ export class OtherWindows {
       map(({ xqport, xquser }: Session): SessionNews => ({ xqport, xquser, isSignedIn }));
     const { onLogin$, onLogout$ } = this.loginService;
     shareNews('sessions', merge(onLogin$.pipe(toNews(true)), onLogout$.pipe(toNews(false))), (news) => {
-      this.connectionService.followSession(news, news.isSignedIn);
       if (news.isSignedIn) this.loginService.tellLoginElsewhere(news);
+      else this.connectionService.followSession(news, false);
     });
   }
 }

@@ -138,7 +138,9 @@ export class CreateWorkspaceDialogComponent {
     if (!xqport) return;
     const servers = this.consolidatedServerService;
     const known = servers.getConnectionDetails(xqport, xquser)?.connection;
-    this.connectionState.set(known ?? (await servers.requestConnectionState(xqport, xquser)));
+    // Somebody who was signed out may have signed in elsewhere.
+    const isSignedIn = known === ConnectionState.ConnectedAndAuthenticated;
+    this.connectionState.set(isSignedIn ? known : await servers.requestConnectionState(xqport, xquser));
     const { clientName } = this.dialog.data;
     if (clientName) this.moved.set(await this.findMoved({ xqport, xquser }, clientName));
     if (this.moved()) return;
