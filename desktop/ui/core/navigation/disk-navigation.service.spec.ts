@@ -62,6 +62,14 @@ it('refuses a place that does not exist, except inside a workspace', async () =>
   expect(history.depth()).toBe(1);
 });
 
+it('goes to a place that was copied with blanks around it, unless its name has them', async () => {
+  await navigation.navigateToDirUIFlow(` ${home}/ship/art `);
+  expect(place()).toEqual(['/workspace', '~/ship/art']);
+  mkdirSync(`${home}/ship/art `);
+  await navigation.navigateToDirUIFlow(`${home}/ship/art `);
+  expect(place()).toEqual(['/workspace', '~/ship/art ']);
+});
+
 it('stays where somebody has gone while a slow network folder was to be opened', async () => {
   const slow = Promise.withResolvers<void>();
   const { call } = node;
