@@ -34,7 +34,8 @@ export class BrowserList {
     initialValue: this.changeViewStateService.getFilterIgnoredFiles(),
   });
   readonly isFilteredChangedItems = computed(() => this.changedFlag() && this.status.hasChangedItems());
-  readonly isFilteredIgnoredItems = computed(() => this.ignoredFlag() && this.status.hasIgnoredItems());
+  /** Also where nothing is ignored: an empty folder says so, and the filter can be switched off there. */
+  readonly isFilteredIgnoredItems = computed(() => this.location.isInWorkspace() && this.ignoredFlag());
   /** A filter that works on the whole workspace leaves the folder behind. */
   private readonly showsWorkspace = computed(
     () => this.location.isInWorkspace() && (this.isFilteredChangedItems() || this.sources.isFiltered()),
@@ -64,8 +65,9 @@ export class BrowserList {
     const files = this.showsWorkspace() ? this.workspaceItems() : undefined;
     if (files) return filterItemsForSearch(files, this.searchText());
     const found = filterItemsForSearch(this.folderItems(), this.searchText());
-    const onlyIgnored = this.location.isInWorkspace() && this.ignoredFlag();
-    const shown = onlyIgnored ? found.filter(({ stats }) => this.status.isIgnoredInView(stats.relpath)) : found;
+    const shown = this.isFilteredIgnoredItems()
+      ? found.filter(({ stats }) => this.status.isIgnoredInView(stats.relpath))
+      : found;
     return hasParentEntry(this.location.activeNav()) ? [parentEntry, ...shown] : shown;
   });
   private readonly positions = computed(() => new Map(this.items().map(({ stats }, index) => [stats.abspath, index])));
