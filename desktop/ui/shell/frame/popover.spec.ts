@@ -27,7 +27,10 @@ it('closes with what its content chose, and only once', async () => {
 
 it('closes on a click beside it, without an answer', async () => {
   const { closed } = await open(Chooser);
-  document.querySelector<HTMLElement>('.popover-backdrop')!.click();
+  const backdrop = document.querySelector<HTMLElement>('.popover-backdrop')!;
+  backdrop.dispatchEvent(new MouseEvent('click', { detail: 2 }));
+  expect(closed).toEqual([]);
+  backdrop.click();
   expect(closed).toEqual([{ type: 'backdropClick' }]);
 });
 

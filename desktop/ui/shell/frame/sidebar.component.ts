@@ -207,8 +207,9 @@ export class SidebarComponent {
     void this.workspacesService.removeWorkspace(workdir);
   }
 
-  protected async changeEmoji(event: Event, workspace: RecentWorkspace): Promise<void> {
+  protected async changeEmoji(event: MouseEvent, workspace: RecentWorkspace): Promise<void> {
     consume(event);
+    if (event.detail > 1) return;
     const origin = event.currentTarget as HTMLElement;
     this.emojiPopover?.close();
     const { EmojiPickerComponent } = await import('./emoji-picker.component.ts');
