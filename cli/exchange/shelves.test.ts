@@ -153,6 +153,22 @@ test('a preview tells which files a shelf would bring, and what keeps them away'
   assert.deepEqual(await found(), before);
 });
 
+test('a shelf is submitted over no file that a colleague has to himself', async () => {
+  using team = await Team.make(first, { exclusive: ['*.png'] });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  const { changelist } = await ann.run('create', 'changelist');
+  await ann.run('checkout', 'a.txt', 'hero.png', '--changelist', changelist);
+  ann.write({ 'a.txt': 'ann', 'hero.png': 'ann' });
+  await ann.run('shelve', changelist);
+  await ann.run('revert', '...');
+  await bob.run('checkout', 'a.txt', 'hero.png');
+  const submit = ['submit', 'shelved', changelist];
+  assert.match(await ann.failure(...submit), /^xq\/0: Only one person .*hero\.png, and bob has it open/);
+  await bob.run('revert', 'hero.png');
+  await ann.run(...submit);
+});
+
 test('nothing is saved for a changelist or a shelf that can not be made', async () => {
   using team = await Team.make(first, { exclusive: ['*.png'] });
   const { ann, bob } = team;

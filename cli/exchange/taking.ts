@@ -1,10 +1,9 @@
 import { withLock } from '../database.ts';
-import { Failure } from '../failure.ts';
 import { contentPath, type ContentWriter } from '../server/contents.ts';
 import { allowWriting, fileOnDisk } from '../server/disk.ts';
-import { isExclusive, isExecutable, isLink } from '../server/file-type.ts';
+import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, type Had } from '../server/have.ts';
-import { closeFile, findOpen, openElsewhere, putOpen, type OpenFile } from '../server/opened.ts';
+import { checkExclusive, closeFile, findOpen, putOpen, type OpenFile } from '../server/opened.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/state.ts';
@@ -223,11 +222,9 @@ export async function carryOut(work: Work, state: State, taken: readonly Taken[]
 }
 
 /** Refuses files of another workspace, and those that only one person can open, and somebody else has. */
-function checkOpening({ server, client, inStore }: Work, taken: readonly Taken[]): void {
+function checkOpening(work: Work, taken: readonly Taken[]): void {
   for (const { open, place } of taken) {
-    inStore(place.local);
-    const [other] = isExclusive(open.type) && !place.open ? openElsewhere(server, client.name, open.path) : [];
-    if (other)
-      throw new Failure('refused', `Only one person at a time can open ${open.path}, and ${other.user} has it open.`);
+    work.inStore(place.local);
+    if (!place.open) checkExclusive(work, open);
   }
 }

@@ -1,5 +1,8 @@
 import { prepared } from '../database.ts';
+import { Failure } from '../failure.ts';
 import type { Server } from './db.ts';
+import { isExclusive } from './file-type.ts';
+import type { ClientSession } from './session.ts';
 import type { Site } from './site.ts';
 
 export type OpenAction = 'add' | 'edit' | 'delete' | 'move/add' | 'move/delete' | 'branch' | 'integrate';
@@ -65,6 +68,15 @@ export function openElsewhere({ db }: Server, client: string, path: string): Oth
        JOIN client ON client.name = opened.client WHERE path = ? AND opened.client <> ? ORDER BY opened.client`,
   );
   return query.all(path, client).map((row) => ({ ...fromRow(row), user: row['user'] as string }));
+}
+
+/** Refuses a file that only one person at a time can open, and somebody else has. */
+export function checkExclusive(
+  { server, client }: ClientSession,
+  { path, type }: Pick<OpenFile, 'path' | 'type'>,
+): void {
+  const [other] = isExclusive(type) ? openElsewhere(server, client.name, path) : [];
+  if (other) throw new Failure('refused', `Only one person at a time can open ${path}, and ${other.user} has it open.`);
 }
 
 export function putOpen({ db }: Server, file: OpenFile): void {

@@ -10,6 +10,7 @@ import { fill } from '../../fill.ts';
 import type { Given } from '../../settings.ts';
 import { nameOf } from '../changelists.ts';
 import { checkNeighbours } from '../neighbours.ts';
+import { checkExclusive } from '../opened.ts';
 import { isWaiting, resolvesOf } from '../resolves.ts';
 import { findRevision, isDeleted } from '../revisions.ts';
 import { dropShelf, keeperOf, ownShelf, shelvedChangelists, shelvedFiles } from '../shelves.ts';
@@ -63,6 +64,7 @@ export function submitShelf(input: Given & { changelist: string }): ProtoCmdSubm
     if (server.db.prepare('SELECT 1 FROM opened WHERE "change" = ?').get(change))
       throw new Failure('submitHasOpenFiles', `Changelist ${change} has open files. Revert or move them first.`);
     checkLocks(site, files);
+    for (const file of files) checkExclusive(site, file);
     checkNeighbours(site, files);
     const taken = resolvesOf(server, keeperOf(change));
     for (const { path, rev } of files) {
