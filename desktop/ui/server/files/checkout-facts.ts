@@ -16,7 +16,9 @@ export interface CheckoutFacts {
   factsComplete: boolean;
 }
 
-const isOutdated = (record: ProtoXQFstatResponse): boolean => record.getHaverev() !== record.getHeadrev();
+/** A sync leaves open files alone, so there is nothing to get for them. */
+const isOutdated = (record: ProtoXQFstatResponse): boolean =>
+  record.getAction() === '' && record.getHaverev() !== record.getHeadrev();
 
 const knownOf = (paths: readonly string[], records: KnownFiles): ProtoXQFstatResponse[] =>
   paths.flatMap((path) => records?.get(path) ?? []);

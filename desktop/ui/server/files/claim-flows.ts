@@ -99,7 +99,7 @@ export class ClaimFlows {
     const reply = await this.claim(
       workdir,
       paths,
-      () => this.xqOpenedService.checkout(workdir, paths, changelist),
+      () => this.xqOpenedService.checkout(workdir, this.closedOf(workdir, paths), changelist),
       () => this.stopCheckout(CheckoutResult.Failed),
     );
     if (!reply) return false;
@@ -128,9 +128,13 @@ export class ClaimFlows {
 
   /** Of files that have been mended some may be open by now. */
   private checkOutRest(workdir: string, paths: string[], changelist?: string): Promise<boolean> {
-    const open = alreadyOpenPaths(paths, this.xqFilesService.getFiles(workdir));
-    const rest = paths.filter((path) => !open.includes(path));
-    return this.checkoutUIFlow(workdir, rest, changelist);
+    return this.checkoutUIFlow(workdir, this.closedOf(workdir, paths), changelist);
+  }
+
+  /** People select files that they have checked out along with others: nothing is left to do about these. */
+  private closedOf(workdir: string, paths: string[]): string[] {
+    const open = new Set(alreadyOpenPaths(paths, this.xqFilesService.getFiles(workdir)));
+    return paths.filter((path) => !open.has(path));
   }
 
   /** Asks the server, and has the window learn what came of it. Nothing when that failed, which has been told then. */

@@ -110,6 +110,26 @@ it('hears of what a colleague has submitted since it last looked, before a file 
   expect((await run('files.checkout', ann, ['crab.png'], claim)).gate).toBe('files.checkout.outdated-revision');
 });
 
+it('claims the rest of a selection of which some files are checked out already', async () => {
+  const both = ['boat.png', 'crab.png'];
+  await run('files.checkout', ann, ['boat.png'], claim);
+  await run('files.checkout', bob, both, claim);
+  for (const name of both) writeFileSync(join(bob, name), 'changed');
+  await TestBed.inject(XQSubmitService).submit(bob, 'default', { description: 'Newer ones' });
+  const answers = {
+    'files.checkout.outdated-revision': 'getLatest',
+    'files.checkout.claim-mode': 'claimAndLock',
+  };
+  expect(await run('files.checkout', ann, both, answers)).toMatchObject({
+    outcome: 'proceeded',
+    details: { checkoutResult: 'clean' },
+  });
+  expect(both.map((name) => [record(ann, name).getHaverev(), record(ann, name).getOurlock()])).toEqual([
+    ['1', true],
+    ['2', true],
+  ]);
+});
+
 it('treats files for one person at a time as such', async () => {
   expect((await run('files.lock', ann, ['rig.blend'])).details).toEqual({ lockResult: 'noBenefit' });
   expect((await run('files.checkout', ann, ['rig.blend'], claim)).outcome).toBe('proceeded');
