@@ -1,4 +1,3 @@
-export { openConflictsModal } from './conflicts/open-conflicts-modal.ts';
 export { openLocalConflictsModal } from './conflicts/open-local-conflicts-modal.ts';
 export { ServerConflicts } from './conflicts/server-conflicts.ts';
 export { isStreamFileType } from './diff/content-tests.ts';
