@@ -21,6 +21,7 @@ export interface LoadedDirs {
   dirs: ProtoXQWhereResponse[];
 }
 
+/** Of a folder. Whoever names more files than that hears of each. */
 const MOST_FILES = 1024;
 
 /** What the window knows of each workspace's files and folders on its server. */
@@ -78,7 +79,8 @@ export class FilesService {
   ): Promise<ProtoCmdDescribeFstat | null> {
     const key = [workdir, patterns.join(','), syncedOnly, clearCache, dir, raw].join(':');
     return this._pendingAllFiles.run(key, async () => {
-      const options = { workdir, patterns, maxFiles: MOST_FILES, syncedOnly, dir, raw };
+      const maxFiles = Math.max(MOST_FILES, patterns.length);
+      const options = { workdir, patterns, maxFiles, syncedOnly, dir, raw };
       const reply = await this.serverCalls.ask(workdir, () => cmdQueryFstat(options));
       if (!reply) return null;
       if (clearCache) {
@@ -87,7 +89,7 @@ export class FilesService {
       }
       const files = reply.getFstatsList();
       // What others have deleted must not go on looking outdated.
-      if (!syncedOnly && files.length < MOST_FILES)
+      if (!syncedOnly && files.length < maxFiles)
         this._allLoadedfiles.get(workdir)?.forgetMissing(patterns, files, dir);
       this.updateFiles(workdir, files, { syncedOnlyFlag: syncedOnly });
       return reply;

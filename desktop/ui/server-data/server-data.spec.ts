@@ -57,6 +57,14 @@ it('asks once for the same files at the same time', async () => {
   ]);
 });
 
+it('asks about all files that somebody names, however many', async () => {
+  const names = Array.from({ length: 1500 }, (_, index) => `${index}.png`);
+  const reading = files.requestAllFiles(W, names);
+  (await backEnd.next()).answer(fstat(Object.fromEntries(names.map((name) => [name, '1']))));
+  await reading;
+  expect(backEnd.asked[0]).toMatch(/ --limit 1500$/);
+});
+
 it.each([
   { asked: ['.'], dir: true, left: [] },
   { asked: ['art'], dir: true, left: ['boat.png'] },
