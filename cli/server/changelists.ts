@@ -109,11 +109,16 @@ export function markSubmitted(session: ClientSession, number: number, desc: stri
   const { db } = session.server;
   const from = number || numberDefault(session, desc);
   const { last } = db.prepare('SELECT max(number) AS last FROM change').get() as { last: number };
-  const to = from === last ? from : addChangelist(session, desc);
-  if (to !== from) {
+  let to = from;
+  if (from !== last) {
+    // A shelf can be submitted from another workspace than its own, and still belongs to that one.
+    const renumber = `INSERT INTO change (old, submitted, user, client, stream, desc, time)
+      SELECT old, submitted, user, client, stream, desc, time FROM change WHERE number = ?`;
+    to = Number(db.prepare(renumber).run(from).lastInsertRowid);
     db.prepare('DELETE FROM change WHERE number = ?').run(from);
     for (const table of holders) db.prepare(`UPDATE ${table} SET change = ? WHERE change = ?`).run(to, from);
   }
-  db.prepare('UPDATE change SET submitted = 1, old = ?, time = ? WHERE number = ?').run(number || to, Date.now(), to);
+  const update = 'UPDATE change SET submitted = 1, old = ?, desc = ?, time = ? WHERE number = ?';
+  db.prepare(update).run(number || to, desc, Date.now(), to);
   return to;
 }
