@@ -157,6 +157,14 @@ test('a sparse stream follows its parent, and opens only what both have changed'
   const [pending] = (await bob.run('list', 'changelists', 'pending')).changesList;
   assert.deepEqual([pending.filesList[0].type, pending.filesList[0].depotfile], ['stream', sparse]);
   assert.match(await bob.failure('switch', 'stream', dev), /pending changes/);
+  const { changelist } = await bob.run('create', 'changelist');
+  await bob.run('update', 'changelist', changelist, '--add', sparse);
+  const { changesList } = await bob.run('list', 'changelists', 'pending');
+  assert.deepEqual(
+    changesList.map(({ filesList }: any) => filesList.map(({ depotfile }: any) => depotfile)),
+    [[], [sparse]],
+  );
+  await bob.run('update', 'changelist', 'default', '--add', sparse);
   await bob.run('revert', '--stream-spec');
   assert.match(await bob.failure('revert', '--stream-spec'), /^xq\/0/);
   assert.deepEqual(await merge(), [false, true, 0]);

@@ -1,6 +1,6 @@
 import { Failure } from '../failure.ts';
 import { findChangelist, markSubmitted, numberDefault } from './changelists.ts';
-import { findOpenStream, submitStream } from './open-stream.ts';
+import { findOpenStream, putOpenStream, submitStream } from './open-stream.ts';
 import type { Server } from './db.ts';
 import type { OpenFile } from './opened.ts';
 import { isWaiting, resolvesOf, takeInNewer, type Resolve } from './resolves.ts';
@@ -57,6 +57,8 @@ export function findConflicts(
   if (!change) {
     const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
     for (const { path } of files) move.run(number, client.name, path);
+    const stream = findOpenStream(server, client.name);
+    if (stream && !stream.change) putOpenStream(server, { ...stream, change: number });
     const follow = 'UPDATE OR REPLACE exchange SET "change" = ? WHERE client = ? AND "change" = 0';
     server.db.prepare(follow).run(number, client.name);
   }

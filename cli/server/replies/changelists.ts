@@ -26,7 +26,7 @@ import {
   type Changelist,
 } from '../changelists.ts';
 import { fileOnDisk } from '../disk.ts';
-import { findOpenStream } from '../open-stream.ts';
+import { findOpenStream, putOpenStream } from '../open-stream.ts';
 import { openFiles, type OpenFile, otherHalves } from '../opened.ts';
 import { findRevision, revisionsOf, type Revision } from '../revisions.ts';
 import { shelvedFiles, type ShelvedFile } from '../shelves.ts';
@@ -158,7 +158,9 @@ export function updateChangelist(input: Update): ProtoCmdUpdateChangelist {
     if (input.description !== undefined) setDescription(site, change, input.description);
     const open = openFiles(server, client.name);
     const move = server.db.prepare('UPDATE opened SET "change" = ? WHERE client = ? AND path = ?');
-    const named = input.add.map((text) => {
+    const stream = findOpenStream(server, client.name);
+    const named = input.add.flatMap((text) => {
+      if (text === stream?.stream) return [];
       const local = paths.find(text);
       const file = open.get((local && view.toDepot(local)) ?? '');
       if (!file) throw new Failure('fileNotOpen', `${text} is not checked out here.`);
@@ -168,6 +170,12 @@ export function updateChangelist(input: Update): ProtoCmdUpdateChangelist {
       move.run(change, client.name, path);
       return fill(new ProtoXQReopenResponse(), { change: nameOf(change), depotfile: path, type });
     });
+    if (stream && input.add.includes(stream.stream)) {
+      putOpenStream(server, { ...stream, change });
+      moved.push(
+        fill(new ProtoXQReopenResponse(), { change: nameOf(change), depotfile: stream.stream, type: 'stream' }),
+      );
+    }
     return fill(new ProtoCmdUpdateChangelist(), { moved });
   });
 }

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import {
   ConnectionState,
   type News,
+  PopupMenuService,
   ProjectViewStateService,
   WorkdirValue,
   WorkspaceCommands,
@@ -70,6 +71,7 @@ const list = (changes: Record<string, string[]>): Promise<void> =>
       for (const name of files) {
         const file = new ProtoXQChangeFileResponse();
         file.setDepotfile(name);
+        file.setType(/^\/\/\w+\/\w+$/.test(name) ? 'stream' : 'text');
         change.addFiles(file);
       }
       return change;
@@ -131,6 +133,20 @@ it('keeps what is being written while the server is out of reach, and takes the 
   await list({ 7: ['//a'], 9: ['//c'] });
   expect(document.querySelector('textarea')?.value).toBe('New words');
   expect(document.activeElement).toBe(document.body);
+});
+
+it('does to files alone what is done to them, also where the definition of a stream is selected along with them', async () => {
+  const open = vi.spyOn(TestBed.inject(PopupMenuService), 'open').mockReturnValue(undefined);
+  await list({ default: ['//depot/dev', '//depot/dev/a', '//depot/dev/b'] });
+  await click(head(0));
+  await click(id('clickable-select-all-pending-files-0'));
+  const [stream, file] = document.querySelectorAll('.file-row');
+  const menuOf = (row: Element | undefined): string => {
+    row!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+    return open.mock.lastCall![0].map(({ label }) => label).join(', ');
+  };
+  expect(menuOf(file)).toContain('Free 2 Files...');
+  expect(menuOf(stream)).toBe("Revert stream 'dev'");
 });
 
 it("never saves what was written for one server's changelist onto another's", async () => {

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage } from '../../backend/index.ts';
+import { isStreamFileType } from '../../compare/index.ts';
 import { ServerCalls } from '../../connection/index.ts';
 import { counted, DiskNavigationService, FlowSteps } from '../../core/index.ts';
 import type {
@@ -165,7 +166,9 @@ export class ShelvingUIFlowService {
   ): Promise<ProtoXQChangeFileResponse[]> {
     const known = this.xqChangelistsService.getPendingChangelist(workdir, changelist);
     const details = known ?? (await this.describe(workdir, changelist));
-    return only(details?.getFilesList() ?? [], paths);
+    // The definition of a stream can't be shelved.
+    const files = details?.getFilesList().filter((file) => !isStreamFileType(file.getType()));
+    return only(files ?? [], paths);
   }
 
   private async resolveShelvedFiles(

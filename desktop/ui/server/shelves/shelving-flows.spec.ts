@@ -13,7 +13,7 @@ import { installHomeWithServers, makeClient, setUpServer } from '../../testing/s
 import { ShelvingUIFlowService } from './shelving-flow.service.ts';
 
 const xqport = 'localhost:1666';
-const [main, dev] = ['//depot/main', '//depot/dev'];
+const [main, dev, sparse] = ['//depot/main', '//depot/dev', '//depot/sparse'];
 const [boat, crab] = [`${main}/boat.txt`, `${main}/crab.txt`];
 let [home, ann, bob] = ['', '', ''];
 let flows: ShelvingUIFlowService;
@@ -26,7 +26,11 @@ beforeEach(async () => {
   mkdirSync(join(home, 'first'));
   for (const name of ['boat.txt', 'crab.txt']) writeFileSync(join(home, 'first', name), `${name}\n`);
   await setUpServer(xqport, {
-    streams: [{ path: main }, { path: dev, type: 'development', parent: main }],
+    streams: [
+      { path: main },
+      { path: dev, type: 'development', parent: main },
+      { path: sparse, type: 'sparsedev', parent: main },
+    ],
     files: [{ path: main, from: join(home, 'first') }],
   });
   TestBed.configureTestingModule({
@@ -158,6 +162,23 @@ it('takes files over from another stream', async () => {
   await answer('cross-stream-unshelve-clickable-confirm');
   await taken;
   expect([openIn(bob, 'default'), read(bob, 'boat.txt')]).toEqual([[`${dev}/boat.txt`], 'sails\n']);
+});
+
+it('shelves files beside which the definition of their stream is open', async () => {
+  const streams = TestBed.inject(XQStreamService);
+  await streams.switchStream(ann, sparse);
+  await streams.mergeStream(ann);
+  await changelists.requestPendingChangelists(ann);
+  expect([openIn(ann, 'default'), await flows.shelveUIFlow(ann, 'default'), told()]).toEqual([
+    [sparse],
+    null,
+    ['No files to shelve in @default.'],
+  ]);
+  writeFileSync(join(ann, 'new.txt'), 'new');
+  await TestBed.inject(XQOpenedService).checkout(ann, ['new.txt']);
+  await changelists.requestPendingChangelists(ann);
+  const shelf = await shelve();
+  expect([openIn(ann, 'default'), openIn(ann, shelf.getChange())]).toEqual([[sparse], [`${sparse}/new.txt`]]);
 });
 
 it('submits a shelf as it is, and deletes one with its changelist', async () => {

@@ -100,6 +100,7 @@ export class FileRowsComponent<Row extends FileRow = FileRow> {
     if (row.isApart) return this.menu.emit({ event, rows: [row] });
     this.cursor.set(row.path);
     const targets = new Set(this.list().menuTargets(row.path));
-    this.menu.emit({ event, rows: this.rows().filter(({ path }) => targets.has(path)) });
+    // What is no file can be selected along with files, but nothing that is done to files can be done to it.
+    this.menu.emit({ event, rows: this.rows().filter(({ path, isApart }) => targets.has(path) && !isApart) });
   }
 }
