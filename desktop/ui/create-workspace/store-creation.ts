@@ -70,7 +70,10 @@ export class StoreCreation {
       saveFileSync(joinPath(await resolveCommonDir(folder), 'icon'), randomWorkspaceIcon());
       this.telemetryService.workspaceCreated(folder, client === undefined);
       this.created.set(folder);
+      const { workspacePath } = this.diskNavigationService.getCurrentNavigation();
       await this.diskNavigationService.navigateToDirUIFlow(folder);
+      // Whoever has deleted a workspace and makes it anew has the old one still on the screen.
+      if (workspacePath === folder) this.diskNavigationService.refresh();
       scheduleWelcomeConfetti();
     } catch (error) {
       const ready = client && `The client workspace "${client}" was created: try again to finish.`;
