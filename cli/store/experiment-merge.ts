@@ -10,7 +10,7 @@ import { modeOf } from './restore.ts';
 import { topFolders } from './scan/scan.ts';
 import { stageChanges } from './staging.ts';
 import { editTree, TreeReader, type Edit } from './contents/tree.ts';
-import { headIn, startOf, takenBy } from './state/timeline.ts';
+import { headIn, startOf, takenBy, versionsSinceMain } from './state/timeline.ts';
 import type { Version } from './state/version-list.ts';
 import { addVersion } from './versions.ts';
 import { planRestore, tryRestore } from './working/working-copy.ts';
@@ -173,19 +173,41 @@ export function mergeExperiment(input: MergeInput & { preview: boolean }): Promi
   });
 }
 
-/** Saves the merge, and in its version the experiment's tree: that is the base of the next merge. */
-function saveMerged(
-  store: Store,
-  state: State,
-  { main, experiment, trees, tree, ground }: Merged,
-): Version | undefined {
+/** Saves the merge, and in its version the bases of the next ones. */
+function saveMerged(store: Store, state: State, merged: Merged): Version | undefined {
+  const { main, experiment, trees, tree, ground } = merged;
   const isNew = tree !== trees.ours;
   const message = `Applied "${experiment.label}".`;
   const version = isNew ? addVersion(store, state, tree, message, { ground, experiment: main }) : undefined;
   const holder = version ?? state.versions.get(headIn(state, main).hash);
-  if (holder) holder.taken = { ...holder.taken, [experiment.id]: trees.theirs };
+  if (holder) holder.taken = { ...holder.taken, ...nextBases(state, merged, takenBy(state, holder)) };
   experiment.choices = [];
   return version;
+}
+
+/**
+ * The merge bases after a merge, by experiment. Main has now taken in all of this experiment, and of every other one what
+ * both have in common.
+ */
+function nextBases(
+  state: State,
+  { experiment, trees }: Merged,
+  before: Readonly<Record<string, string>>,
+): Record<string, string> {
+  const bases = { [experiment.id]: trees.theirs };
+  const merged = new Set(versionsSinceMain(state, experiment));
+  for (const other of state.experiments) {
+    if (other === experiment || other.id === mainId) continue;
+    const line = versionsSinceMain(state, other);
+    const common = line.findIndex((each) => merged.has(each));
+    if (common < 0) continue;
+    // A base may be newer than that already, when the other one was merged itself.
+    const last = before[other.id] ?? '';
+    const isOlder =
+      !last || last === startOf(state, other)?.tree || line.findIndex(({ tree }) => tree === last) > common;
+    if (isOlder) bases[other.id] = line[common]!.tree;
+  }
+  return bases;
 }
 
 interface ApplyInput extends MergeInput {

@@ -138,6 +138,25 @@ describe('experiments', { concurrency: 8 }, () => {
     assert.deepEqual(workspace.files(), { ...merged, both: 'night again' });
   });
 
+  test('an experiment and one that began in it meet no conflict in Main with each other', async () => {
+    for (const order of [
+      ['Night', 'Moon'],
+      ['Moon', 'Night'],
+    ]) {
+      using workspace = await withExperiment({ a: 'base', b: 'base' }, { a: 'night', b: 'night' });
+      await workspace.run('use', 'experiment', 'Night');
+      await workspace.run('create', 'experiment', 'Moon');
+      workspace.write({ a: 'moon' });
+      await workspace.save('moon');
+      await workspace.run('use', 'experiment', 'Night');
+      workspace.write({ b: 'late night' });
+      await workspace.save('late night');
+      await workspace.run('use', 'experiment');
+      for (const name of order) await json(workspace, 'copy', 'experiment', name!, '--merge');
+      assert.deepEqual(workspace.files(), { a: 'moon', b: 'late night' }, order.join());
+    }
+  });
+
   test('a merge that was taken back can be made again', async () => {
     using workspace = await withExperiment({ a: '1' }, { a: '2', b: 'night' });
     const { version } = await json(workspace, 'copy', 'experiment', 'Night', '--merge');

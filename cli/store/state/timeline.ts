@@ -55,6 +55,15 @@ export function startOf({ experiments, versions }: State, experiment: Experiment
   return versions.get(first.base);
 }
 
+/** The versions on which an experiment stands, newest first, down to where it or its topmost parent branched off Main. */
+export function versionsSinceMain(state: State, experiment: Experiment): Version[] {
+  const start = startOf(state, experiment);
+  const found: Version[] = [];
+  let at = state.versions.get(headIn(state, experiment).hash);
+  for (; at && at !== start; at = state.versions.get(at.parent)) found.push(at);
+  return found;
+}
+
 /** The last merged tree of each experiment, by id, from a version and its ancestors. */
 export function takenBy(state: State, version: Version | undefined): Record<string, string> {
   const taken: Record<string, string> = {};
