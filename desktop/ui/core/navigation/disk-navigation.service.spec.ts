@@ -51,6 +51,16 @@ it('starts at home, announces each move and tells the host which workspace shows
   expect(node.sent.at(-1)).toEqual(['window-workspace', '']);
 });
 
+it('presses nothing on the new screen with the second click of a double one', async () => {
+  const pressed = vi.fn();
+  const button = document.body.appendChild(document.createElement('button'));
+  button.onclick = pressed;
+  await navigation.openDirUIFlow(`${home}/ship`);
+  for (const detail of [2, 1]) button.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  button.remove();
+  expect(pressed.mock.calls).toMatchObject([[{ detail: 1 }]]);
+});
+
 it('refuses a place that does not exist, except inside a workspace', async () => {
   await navigation.openDirUIFlow(`${home}/ship/lost`);
   expect(place()).toEqual(['/workspace', '~/ship/lost']);

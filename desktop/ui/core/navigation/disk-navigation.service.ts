@@ -11,6 +11,7 @@ import { parentPath, resolvePath } from '../files/paths.ts';
 import { FeatureFlagsService } from '../prefs/feature-flags.service.ts';
 import type { StateContributor } from '../state/state-inspector.ts';
 import { hostChannel } from '../system/host-bridge.ts';
+import { swallowSecondClick } from '../view/open-dialog.ts';
 import { showErrorSnackbar, showInfoSnackbar } from '../view/snackbars.ts';
 import { host } from '../system/host.ts';
 import { BackwardsForwardsService } from './backwards-forwards.service.ts';
@@ -74,7 +75,11 @@ export class DiskNavigationService implements CommandContributor, StateContribut
       await this.arrived;
       const screen = this.screens.current();
       const from = this.current.absPath;
-      if (this.router.url !== WORKSPACE_SCREEN) await this.screens.show(WORKSPACE_SCREEN);
+      if (this.router.url !== WORKSPACE_SCREEN) {
+        // Whoever opens a workspace with a double click would also press what the new screen has in that place.
+        swallowSecondClick();
+        await this.screens.show(WORKSPACE_SCREEN);
+      }
       const { absPath: to } = await this.moveTo(address);
       this.stackMove({ from, to, screen });
     } catch (error) {
