@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { cmdListExchanges } from '../backend/index.ts';
+import { cmdListExchanges, ErrorCategory, OrvikError } from '../backend/index.ts';
 import { ServerCalls } from '../connection/index.ts';
 import type { News, WorkdirValue } from '../core/index.ts';
 import type { ProtoCmdListExchanges } from '../schema/index.ts';
@@ -17,8 +17,13 @@ export class ExchangesService {
     return this.exchanges.get(workdir);
   }
 
-  /** Of several requests only the latest counts, whichever reply comes last. */
+  /**
+   * Of several requests only the latest counts, whichever reply comes last. That a session has ended is no failure here:
+   * the connection shows it, and a sign-in has this asked again.
+   */
   async loadExchanges(workdir: string): Promise<void> {
-    await this.exchanges.requestQuietly(workdir);
+    await this.exchanges.requestQuietly(workdir).catch((error: unknown) => {
+      if (!(error instanceof OrvikError) || error.category !== ErrorCategory.Auth) throw error;
+    });
   }
 }
