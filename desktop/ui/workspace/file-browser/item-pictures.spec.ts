@@ -79,8 +79,7 @@ it('has pictures brought of files that only the server has, 50 at a time and eac
   const items = buildDirectoryContextView([entry('art', true, true), ...names.map((name) => entry(name, true))], nav);
   drawn.set(items);
   TestBed.tick();
-  drawn.set(items.slice(30));
-  TestBed.tick();
+  await later();
   const asked = fetched.mock.calls.map(([workdir, files]) => [workdir, files.length, files[0]?.localPath]);
   expect(asked).toEqual([
     ['/ship', 50, '/ship/10.png'],

@@ -24,10 +24,10 @@ export class ItemPictures {
 
   constructor() {
     effect(() => {
-      const drawn = this.layout.drawnItems();
+      this.layout.drawnItems();
       untracked(() => {
         this.queue.retry();
-        this.requestFromServer(drawn);
+        void this.requestFromServer();
       });
     });
     this.xqSyncService.onThumbnailCacheUpdated$.pipe(takeUntilDestroyed()).subscribe((workdir) => {
@@ -58,14 +58,18 @@ export class ItemPictures {
     return (await this.previewService.getSyncedThumbnailUrl(abspath, workspacePath)) || defaultFileThumbnailUrl();
   }
 
-  private requestFromServer(drawn: readonly BrowserItem[]): void {
-    const { isInWorkspace, workspacePath } = this.location.activeNav();
-    if (!isInWorkspace) return;
-    const files: BrowsedFile[] = drawn
+  private async requestFromServer(): Promise<void> {
+    const { workspacePath } = this.location.activeNav();
+    if (!workspacePath) return;
+    const files: BrowsedFile[] = this.layout
+      .drawnItems()
       .filter((item) => !item.hasDiskData && !item.stats.isDir && !this.requested.has(item.stats.abspath))
       .slice(0, MAX_BROWSED_THUMBNAIL_FILES)
       .map(({ stats }) => ({ localPath: stats.abspath }));
+    if (!files.length) return;
     for (const { localPath } of files) this.requested.add(localPath);
-    void this.xqSyncService.fetchBrowsedThumbnailAttributes(workspacePath, files);
+    await this.xqSyncService.fetchBrowsedThumbnailAttributes(workspacePath, files);
+    // More can be in view than are asked for at once.
+    await this.requestFromServer();
   }
 }
