@@ -51,6 +51,10 @@ export class FilesService {
   getFilesIn(workdir: string, folder: string): ProtoXQFstatResponse[] {
     return this._allLoadedfiles.get(workdir)?.in(folder) ?? [];
   }
+  /** Whether a folder has more files than one answer holds. */
+  hasMoreFiles(workdir: string, folder: string): boolean {
+    return this.getFilesIn(workdir, folder).length >= MOST_FILES;
+  }
   getOpenFiles(workdir: string): RecordsByPath | null {
     return this.openFiles.get(workdir)?.byPath ?? null;
   }

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { filter, map, merge, type Observable } from 'rxjs';
+import { filter, map, merge, type Observable, Subject } from 'rxjs';
 import { ConnectionService } from '../../connection/index.ts';
 import {
   ChangeViewStateService,
@@ -23,6 +23,7 @@ import {
 } from '../../server-data/index.ts';
 import { ExperimentsService, OvkWorkspaceService } from '../../versions/index.ts';
 import {
+  type BrowserItem,
   emptyBadge,
   type FileBrowserSource,
   type FileFilter,
@@ -71,6 +72,10 @@ export class ServerFileSource implements FileBrowserSource {
   private readonly connectionNews = toSignal(this.connectionService.onConnectionChange$);
   /** The workspaces whose server was asked while somebody was signed in there. */
   private readonly signedIn = new Set<string>();
+  /** The files on the disk that are in view, and those that were asked for by name since their folder was. */
+  private inView: readonly string[] = [];
+  private readonly askedByName = new Set<string>();
+  private readonly scrolled = new Subject<string>();
 
   readonly diskChanged$: Observable<string> = merge(
     this.xqSyncService.onSyncSuccess$,
@@ -120,6 +125,9 @@ export class ServerFileSource implements FileBrowserSource {
         if (!wasSignedIn && nav.workspacePath === workdir) this.enter(nav, true);
       }
     });
+    merge(this.scrolled, this.xqFilesService.onLoadFiles$.pipe(map((value) => value.getCwd())))
+      .pipe(onceQuiet(), takeUntilDestroyed())
+      .subscribe((workdir) => this.askForRest(workdir));
     const { onSubmitSuccess$, onSubmitError$ } = inject(XQSubmitService);
     const submitted = merge(onSubmitSuccess$, onSubmitError$).pipe(map((value) => value.getCwd()));
     const restored = this.restored();
@@ -169,9 +177,25 @@ export class ServerFileSource implements FileBrowserSource {
 
   enter({ workspaceRelPath }: DiskNavigation, wholeWorkspace: boolean): void {
     const folder = workspaceRelPath || '.';
+    this.askedByName.clear();
     if (wholeWorkspace) void this.commands.run(CommandId.FilesRefreshOpen, { pattern: '...' });
     void this.commands.run(CommandId.FilesRefreshAll, { patterns: [folder], dir: true });
     void this.commands.run(CommandId.FilesRefreshSubdirs, { directory: folder });
+  }
+
+  show({ workspacePath }: DiskNavigation, items: readonly BrowserItem[]): void {
+    const files = items.filter(({ hasDiskData, stats }) => hasDiskData && !stats.isDir);
+    this.inView = files.map(({ stats }) => stats.relpath);
+    this.scrolled.next(workspacePath);
+  }
+
+  /** The answer about a large folder leaves files out; whoever comes to them sees what the server knows of them. */
+  private askForRest(workdir: string): void {
+    const { workspacePath, workspaceRelPath } = this.diskNavigation.getCurrentNavigation();
+    if (workdir !== workspacePath || !this.xqFilesService.hasMoreFiles(workdir, workspaceRelPath)) return;
+    const patterns = this.inView.filter((path) => !this.askedByName.has(path));
+    for (const path of patterns) this.askedByName.add(path);
+    if (patterns.length) void this.commands.run(CommandId.FilesRefreshAll, { patterns });
   }
 
   entriesOf({ workspacePath, workspaceRelPath }: DiskNavigation): readonly FolderEntry[] {
