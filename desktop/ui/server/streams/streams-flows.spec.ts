@@ -10,7 +10,7 @@ import { click, drawn, press } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
 import { replaceFile } from '../../testing/workspace.ts';
-import { OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
+import { hasRealChanges, OvkWorkspaceService, OvkWorkspaceUIFlowService } from '../../versions/index.ts';
 import { SubmitUIFlowService } from '../submit/submit-flow.service.ts';
 import { XQSyncUIFlowService } from '../sync/sync-flow.service.ts';
 import { StreamsUIFlowService } from './streams-flow.service.ts';
@@ -117,6 +117,28 @@ it('merges down and copies up between neighbours, and says why where it can not'
   expect(await goTo(main)).toBe('switchedAndSynced');
   expect(await opened(copy(main, dev))).toMatchObject({ streamResult: 'copied', stream: dev, integratedFileCount: 1 });
   expect(readFileSync(join(ann, 'boat.txt'), 'utf8')).toBe('sails\n');
+});
+
+it('shows what has come with a merge once its conflicts are settled', async () => {
+  await goTo(dev);
+  await opened(merge(dev, main));
+  await submit('Branch');
+  for (const stream of [dev, main]) {
+    await goTo(stream);
+    await edit('boat.txt', `${stream}\n`);
+    await submit('Another boat');
+  }
+  await goTo(dev);
+  await cmdTrack(ann, ['.']);
+  const store = TestBed.inject(OvkWorkspaceService);
+  await store.status(ann);
+  const isChanged = (): boolean => hasRealChanges(store.getStatusItems(ann));
+  expect(isChanged()).toBe(false);
+  const merged = merge(dev, main);
+  await vi.waitFor(() => click('id-orvik-conflicts-modal-clickable-keep-theirs-0'));
+  await click('id-orvik-conflicts-modal-clickable-resolve');
+  expect(await opened(merged)).toMatchObject({ streamResult: 'needsResolve' });
+  await vi.waitFor(() => expect(isChanged()).toBe(true));
 });
 
 it('lets a person choose among neighbours, and acts at once when there is a single one', async () => {
