@@ -235,7 +235,9 @@ it('goes on with a sync and a submit once a lost session is renewed', async () =
   await edit(ann, 'boat.png', 'sails');
   // Another program ends the session; this window knows nothing of it.
   await cmdLogout({ xqport, xquser: 'ann' });
-  const submitted = run('submit.changelist', { changelist: 'default', description: 'Sails', ...decided() });
+  const interaction = 'promptUser';
+  const submitted = run('submit.changelist', { changelist: 'default', description: 'Sails', interaction });
+  await vi.waitFor(() => click('id-orvik-submission-modal-clickable-submit'));
   await renew();
   expect((await submitted).details).toMatchObject({ submitResult: 'submitted' });
 
@@ -250,7 +252,7 @@ it('goes on with a sync and a submit once a lost session is renewed', async () =
   const overlay = TestBed.inject(LoadingOverlayService).getState();
   const watching = overlay.subscribe(({ visible, title }) => void shown.push(visible ? title : ''));
   await cmdLogout({ xqport, xquser: 'ann' });
-  const reconciled = run('reconcile.files', { patterns: ['...'], interaction: 'callerDecided' });
+  const reconciled = run('reconcile.files', { patterns: ['...'], interaction });
   await renew();
   expect((await reconciled).details).toMatchObject({ reconcileResult: 'nothingToReconcile' });
   watching.unsubscribe();
