@@ -90,6 +90,32 @@ for (const [what, setup, steps] of [
     ],
   ],
   [
+    'an experiment submitted from Main, from another changelist',
+    usual,
+    [
+      ['createVersion'],
+      ['begin', true],
+      ['edit', 'a'],
+      ['sendExperiment'],
+      ['moveFile', 0, -1],
+      ['use', 0, true],
+      ['submit', -1, false, '--mine'],
+    ],
+  ],
+  [
+    'an experiment deleted before it was submitted',
+    usual,
+    [
+      ['createVersion'],
+      ['begin', true],
+      ['edit', 'a'],
+      ['sendExperiment'],
+      ['use', 0, true],
+      ['endExperiment', 1],
+      ['submit', 0, false, '--mine'],
+    ],
+  ],
+  [
     'a shelf of which only a part is tracked',
     { before: true, track: ['art'] },
     [
