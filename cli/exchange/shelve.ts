@@ -4,7 +4,7 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { checkNeighbours } from '../server/neighbours.ts';
-import { openFiles, openFilesAt, type OpenFile } from '../server/opened.ts';
+import { openFiles, openFilesAt, type OpenFile, otherHalves } from '../server/opened.ts';
 import { fileRecord } from '../server/replies/changelists.ts';
 import { putResolve, resolvesOf } from '../server/resolves.ts';
 import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
@@ -68,7 +68,8 @@ function chosenFiles(work: Work, change: number, names: readonly string[]): Open
   const open = openFiles(server, client.name, change);
   const chosen = names.length ? new Set(names.flatMap((name) => pathsFor(work, open, name))) : open.keys();
   if (!open.size) throw new Failure('refused', `Changelist ${change} has no open files to shelve.`);
-  return [...chosen].map((path) => open.get(path)!);
+  const files = Array.from(chosen, (path) => open.get(path)!);
+  return [...files, ...otherHalves(open, files)];
 }
 
 function pathsFor(work: Work, open: ReadonlyMap<string, OpenFile>, name: string): string[] {
