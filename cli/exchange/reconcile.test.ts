@@ -71,21 +71,26 @@ for (const [what, args, isSaved, expected] of [
     assert.equal(again.entriesList.length, all.length - expected.length);
   });
 
-test('a version whose files were freed again goes with no later submit', async () => {
-  using team = await Team.make({ a: 'a', b: 'b' });
-  const { ann } = team;
-  await ann.run('sync', 'changelist', '--rebase');
-  ann.write({ a: 'a try' });
-  const version = await ann.save('A try');
-  await ann.run('reconcile', 'version', 'HEAD');
-  await ann.run('revert', 'a', '--keep-changes');
-  await ann.run('checkout', 'b');
-  ann.write({ b: 'for everybody' });
-  await ann.save('For everybody');
-  await ann.run('submit', 'cl', '--description', 'x');
-  const { exchangesList } = await ann.run('list', 'exchanges');
-  assert.ok(!exchangesList.some(({ hash }: any) => hash === version));
-});
+for (const [what, args] of [
+  ['freed again', ['revert', 'a', '--keep-changes']],
+  ['moved to another changelist', ['update', 'changelist', '2', '--add', 'a']],
+] as const)
+  test(`a version whose files were ${what} goes with no later submit`, async () => {
+    using team = await Team.make({ a: 'a', b: 'b' });
+    const { ann } = team;
+    await ann.run('sync', 'changelist', '--rebase');
+    ann.write({ a: 'a try' });
+    const version = await ann.save('A try');
+    await ann.run('reconcile', 'version', 'HEAD');
+    await ann.run('create', 'changelist', '--description', 'Later');
+    await ann.run(...args);
+    await ann.run('checkout', 'b');
+    ann.write({ b: 'for everybody' });
+    await ann.save('For everybody');
+    await ann.run('submit', 'cl', '--description', 'x');
+    const { exchangesList } = await ann.run('list', 'exchanges');
+    assert.ok(!exchangesList.some(({ hash }: any) => hash === version));
+  });
 
 test("the ignore file that a new workspace begins with is nobody's work", async () => {
   using team = await Team.make({ 'a.txt': 'a' });

@@ -26,6 +26,7 @@ import {
   type Changelist,
 } from '../changelists.ts';
 import { fileOnDisk } from '../disk.ts';
+import { forgetPending } from '../exchanges.ts';
 import { findOpenStream, putOpenStream } from '../open-stream.ts';
 import { openFiles, type OpenFile, otherHalves } from '../opened.ts';
 import { findRevision, revisionsOf, type Revision } from '../revisions.ts';
@@ -170,6 +171,7 @@ export function updateChangelist(input: Update): ProtoCmdUpdateChangelist {
       move.run(change, client.name, path);
       return fill(new ProtoXQReopenResponse(), { change: nameOf(change), depotfile: path, type });
     });
+    forgetPending(server, client.name);
     if (stream && input.add.includes(stream.stream)) {
       putOpenStream(server, { ...stream, change });
       moved.push(
