@@ -1,7 +1,7 @@
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { setComplete } from '../server/clients.ts';
-import { forbidWriting } from '../server/disk.ts';
+import { fileFinder, forbidWriting } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, hadBelow, noteHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
@@ -35,6 +35,7 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   const foreign: Edit[] = [];
   /** Files that have come back, as the server gave them. */
   const back: typeof files = [];
+  const fileAt = fileFinder(work);
   let { complete } = client;
   const places = [...new Set([...moved, ...own])].flatMap((path) => {
     const local = work.fromStore(path);
@@ -57,7 +58,9 @@ export async function tell(work: Work, state: State, told: string | undefined): 
     if (had ? had.path === depot && had.rev === revision?.rev : !revision) continue;
     const file = { local, path: depot, rev: revision?.rev ?? 0 };
     files.push(file);
-    if (told !== undefined && !had && revision?.hash === reader.file(tree, path)?.hash) back.push(file);
+    // With another size, somebody works on it already.
+    const isBack = told !== undefined && !had && revision?.hash === reader.file(tree, path)?.hash;
+    if (isBack && fileAt(local)?.size === revision?.size) back.push(file);
     const newest = revisions.at(-1);
     if (newest && newest !== revision) complete = Math.min(complete, newest.change - 1);
   }
