@@ -25,7 +25,7 @@ import {
   openLocalWorkspaceDialog,
 } from './local-workspace-dialog/local-workspace-dialog.component.ts';
 import { openNewWorkspaceDialog } from './new-workspace-dialog/create-workspace-dialog.component.ts';
-import { StoreCreation } from './store-creation.ts';
+import { isWorkspace, StoreCreation } from './store-creation.ts';
 import { openTemplateWorkspaceDialog } from './template-workspace-dialog/template-workspace-dialog.component.ts';
 
 const kindChooser: ActionModalData = {
@@ -193,7 +193,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
   private async create(session: CreateWorkspaceSession): Promise<ClientCreationOutcome> {
     const workdir = resolveSessionTargetPath(session);
     if (await this.storeCreation.refusesFolder(workdir)) return { kind: 'failed', message: '' };
-    const isNewOrvikWorkspace = !(await pathExists(joinPath(workdir, '.orvik')));
+    const isNewOrvikWorkspace = !(await isWorkspace(workdir));
     const { name, parentDir, depotName: depot = '', streamName: stream = '' } = session;
     this.createWsState.setFields({ name, parentDir, depot, stream, resolvedPath: workdir });
     this.createWsState.setFields({ clientName: session.template ?? session.clientName ?? '' });

@@ -98,7 +98,7 @@ export class StoreCreation {
 }
 
 /** A store that a run left unfinished is none yet: creating the workspace again completes it. */
-async function isWorkspace(folder: string): Promise<boolean> {
+export async function isWorkspace(folder: string): Promise<boolean> {
   if (!(await pathExists(joinPath(folder, '.orvik')))) return false;
   const repo = await cmdDescribeRepo(folder).catch(() => undefined);
   // The back end also answers for the folders inside a workspace.

@@ -215,6 +215,19 @@ it('counts with no client in a folder that it has left, or that is gone', async 
   expect([await made, await clientOf(after)]).toEqual([1, 'pier']);
 });
 
+it('completes a workspace whose versions could not be set up the first time, as on a full disk', async () => {
+  const folder = `${home}/Documents/Ravelint Orvik/quay`;
+  await makeClient(server.xqport, folder);
+  mkdirSync(`${folder}/.orvik/objects`, { recursive: true });
+  await TestBed.inject(ConsolidatedServerService).discoverClients(server.xqport, server.xquser);
+  const end = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.New, ...server });
+  await shows(() => expect(field('id-orvik-createxq-clickable-workspace-name')).not.toBeNull());
+  await fill('id-orvik-createxq-clickable-workspace-name', 'quay');
+  await shows(canCreate('createxq'));
+  await click('id-orvik-createxq-clickable-create');
+  expect([await end, (await cmdDescribeRepo(folder)).getWorkdir()]).toEqual([1, folder]);
+});
+
 it('takes a person for signed in who has become so since the window looked', async () => {
   await cmdLogout(server);
   await TestBed.inject(ConsolidatedServerService).requestConnectionState(server.xqport, server.xquser);
