@@ -2,6 +2,7 @@ import type { ComponentType } from '@angular/cdk/portal';
 import type { MatDialog, MatDialogConfig } from '@angular/material/dialog';
 import { firstValueFrom } from 'rxjs';
 import { DIALOG_WIDTH } from '../prefs/app-constants.ts';
+import { consume } from './consume.ts';
 import { keyboardPlace, returnToPlace } from './keyboard-place.ts';
 
 /** For a dialog that may grow until only a narrow edge of the window is left around it. */
@@ -29,6 +30,7 @@ export async function openDialog<Result, Data = unknown>(
     maxWidth: width,
     ...more,
   });
+  opened.beforeClosed().subscribe(swallowSecondClick);
   const result = await firstValueFrom(opened.afterClosed());
   returnToPlace(place);
   return result;
@@ -36,10 +38,13 @@ export async function openDialog<Result, Data = unknown>(
 
 const DOUBLE_CLICK_MS = 500;
 
-/** Who opens a dialog with a double click wants it once, and doesn't mean the second one for what is under the pointer by then. */
+/**
+ * Who opens or closes something with a double click wants that once, and doesn't mean the second one for what is under the
+ * pointer by then.
+ */
 export function swallowSecondClick(): void {
   const swallow = (event: MouseEvent): void => {
-    if (event.detail > 1) event.stopPropagation();
+    if (event.detail > 1) consume(event);
   };
   document.addEventListener('click', swallow, { capture: true, signal: AbortSignal.timeout(DOUBLE_CLICK_MS) });
 }

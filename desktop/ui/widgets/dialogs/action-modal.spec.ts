@@ -57,6 +57,17 @@ it('picks a row by a click on it, but not where nothing can be picked or where a
   expect(await answer).toEqual({ actionId: 0, values: [] });
 });
 
+it('leaves alone what lies behind it when a row is picked with a double click', async () => {
+  const behind = document.body.appendChild(document.createElement('input'));
+  behind.type = 'checkbox';
+  const { answer } = await open({ actions });
+  await click('action-modal-label-1');
+  behind.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true, cancelable: true }));
+  expect(behind.checked).toBe(false);
+  behind.remove();
+  await answer;
+});
+
 it('goes with the arrow keys from one row to the next that can be picked', async () => {
   await open({ actions });
   const places: (string | undefined)[] = [];
