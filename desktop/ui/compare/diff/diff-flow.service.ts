@@ -13,6 +13,7 @@ import {
 } from '../../core/index.ts';
 import { ChangelistsService, FilesService, XQSyncService } from '../../server-data/index.ts';
 import { ExperimentsService, OvkWorkspaceService } from '../../versions/index.ts';
+import { isStreamFileType } from './content-tests.ts';
 import { diffCommands } from './diff-commands.ts';
 import {
   type GatheredDiff,
@@ -61,7 +62,9 @@ export class DiffUIFlowService implements CommandContributor {
   /** Every file of a pending changelist against the revision that the workspace has. */
   async diffPendingAgainstHaveUIFlow(workdir: string, changelist: string): Promise<boolean> {
     if (!workdir || !changelist) return this.reportEmpty('Diff against Have');
-    const files = this.xqChangelistsService.getPendingChangelist(workdir, changelist)?.getFilesList() ?? [];
+    const open = this.xqChangelistsService.getPendingChangelist(workdir, changelist)?.getFilesList() ?? [];
+    // The definition of a stream can stand among them.
+    const files = open.filter((file) => !isStreamFileType(file.getType()));
     return this.show(workdir, `Diff against Have — Changelist ${changelist}`, () =>
       gatherPendingFiles(files, this.getPendingFstatByDepot(workdir)),
     );

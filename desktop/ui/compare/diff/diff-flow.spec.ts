@@ -106,8 +106,11 @@ describe('with a server', () => {
     const file = new ProtoXQChangeFileResponse();
     file.setDepotfile('//depot/hull.txt');
     file.setAction('edit');
+    const stream = new ProtoXQChangeFileResponse();
+    stream.setDepotfile('//depot/main');
+    stream.setType('stream');
     const change = new ProtoDetailedChange();
-    change.setFilesList([file]);
+    change.setFilesList([stream, file]);
     change.setShelvedfilesList([file]);
     const record = new ProtoXQFstatResponse();
     record.setDepotfile('//depot/hull.txt');
@@ -136,6 +139,7 @@ describe('with a server', () => {
     await vi.waitFor(() => expect(opened).toHaveBeenCalled());
     const { files, resolvePaths } = opened.mock.calls[0]![1]!.data as DiffModalData;
     expect(shown()).toMatchObject({ open: true, title: 'Diff against Have — Changelist 12', lastResult: null });
+    expect(files.length).toBe(1);
     const sides = { leftPath: printed, rightPath: `${W}/hull.txt`, leftError: null, rightError: null };
     expect([await resolvePaths(files[0]!), await resolvePaths(files[0]!)]).toEqual([sides, sides]);
     expect([canned.asked.map((args) => args[0]), existsSync(printed)]).toEqual([['print'], true]);
