@@ -28,7 +28,8 @@ test('a workspace shows the server behind it, and one without stays quiet', asyn
     orvik('login', '--password-env', 'PW', ...ann);
     orvik('create', 'client', 'fleet', ship.workdir, '--stream', '//depot/main', '--create-xqconfig', ...ann);
     await page.getByRole('button', { name: 'Detect Changes' }).click();
-    await details.getByText('fleet').waitFor();
+    // Client and address are found out side by side.
+    for (const text of ['fleet', xqport]) await details.getByText(text).waitFor();
     assert.deepEqual((await details.innerText()).split(/\s+/).filter(Boolean), ['fleet', 'ann', xqport]);
     await page.getByRole('img', { name: 'Connected', exact: true }).waitFor();
 
