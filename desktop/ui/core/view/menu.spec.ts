@@ -68,6 +68,18 @@ it('runs an entry of a submenu by keyboard once the menu is gone and the focus i
   field.remove();
 });
 
+it('presses nothing behind an entry that is chosen with a double click', () => {
+  const pressed = vi.fn();
+  const behind = document.body.appendChild(document.createElement('button'));
+  behind.onclick = pressed;
+  TestBed.inject(PopupMenuService).open([{ label: 'Copy' }], { clientX: 1, clientY: 1 });
+  TestBed.tick();
+  entries()[0]!.click();
+  behind.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
+  behind.remove();
+  expect(pressed).not.toHaveBeenCalled();
+});
+
 it('closes alone when Escape is pressed, and leaves a dialog behind it open', () => {
   const dialog = TestBed.inject(MatDialog).open(AnyDialog);
   const close = vi.spyOn(dialog, 'close');

@@ -5,6 +5,7 @@ import { Component, Directive, forwardRef, inject, viewChild, viewChildren } fro
 import { NgIcon } from '@ng-icons/core';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import type { MenuTemplateItem } from './menu-template.ts';
+import { swallowSecondClick } from './open-dialog.ts';
 
 /** Between a menu and the edge of the window. */
 const EDGE = 8;
@@ -105,7 +106,9 @@ export class PopupMenuComponent {
     const { chosen } = this;
     this.chosen = undefined;
     this.focusedBefore?.focus({ preventScroll: true });
-    if (chosen) queueMicrotask(() => chosen.click?.());
+    if (!chosen) return;
+    swallowSecondClick();
+    queueMicrotask(() => chosen.click?.());
   }
 
   /** A menu that opened on the press of the right button must not close when that button comes up. */
