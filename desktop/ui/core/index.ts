@@ -186,7 +186,7 @@ export { LabelledFieldComponent } from './view/labelled-field.component.ts';
 export { cleanMenuTemplate, type MenuTemplateItem } from './view/menu-template.ts';
 export { NamedTooltipDirective } from './view/named-tooltip.directive.ts';
 export { OpenDialogService } from './view/open-dialog.service.ts';
-export { openDialog, WINDOW_ROOM } from './view/open-dialog.ts';
+export { openDialog, swallowSecondClick, WINDOW_ROOM } from './view/open-dialog.ts';
 export { AppButtonComponent, type ButtonType } from './view/orvik-button.component.ts';
 export { NO_ADDRESS, OutsidePageDirective } from './view/outside-page.directive.ts';
 export { hasPlatformModifier, isSecondaryClick, shortcutKey } from './view/platform-keys.ts';

@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { NgIcon } from '@ng-icons/core';
-import { consume } from '../../core/index.ts';
+import { consume, swallowSecondClick } from '../../core/index.ts';
 
 /** One entry of the side navigation, with the small action that comes with the pointer or the keyboard. */
 @Component({
@@ -51,6 +51,8 @@ export class PlaceComponent {
 
   protected act(event: Event): void {
     consume(event);
+    // The next entry may come to lie there, and nobody wants that removed too.
+    swallowSecondClick();
     this.acted.emit();
   }
 }

@@ -49,6 +49,19 @@ beforeEach(async () => {
 const current = (): string[] =>
   [...document.querySelectorAll('[aria-current]')].map((entry) => entry.textContent!.trim());
 
+it('removes one entry for a double click', async () => {
+  const listed = (): number => TestBed.inject(WorkspacesService).getWorkspaces().size;
+  const before = listed();
+  for (const detail of [1, 2]) {
+    const button = document.getElementById('id-orvik-sidebar-clickable-workspace-remove-0')!;
+    button.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+    await vi.waitFor(() => expect(listed()).toBe(before - 1));
+    await drawn();
+  }
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(listed()).toBe(before - 1);
+});
+
 it('takes one stop of the Tab key for a list, and its arrow keys lead everywhere', async () => {
   const list = document.getElementById('id-orvik-sidebar-clickable-workspace-0')!.closest('ul')!;
   const stops = () => [...list.querySelectorAll('button')].filter(({ tabIndex }) => tabIndex === 0);
