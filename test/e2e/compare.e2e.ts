@@ -70,6 +70,19 @@ test('a person looks at what has changed: texts in the editor, pictures beside e
     assert.equal(await counts('log.txt'), '+2\n−1');
     assert.equal(await counts('watch.py'), '+1\n−1', 'a line that is indented otherwise has changed');
     await page.getByText('27 hidden lines').waitFor();
+    // F7 leads to the changes of a file also after the one that was opened last is folded.
+    const block = (name: string) => page.locator('app-diff-summary-file', { hasText: name });
+    await block('watch.py').getByRole('button').click();
+    await block('watch.py').getByRole('button').click();
+    await block('watch.py').locator('.line-insert').first().waitFor();
+    await block('watch.py').getByRole('button').click();
+    assert.equal(await counts('watch.py'), '+1\n−1', 'what is folded has changed as before');
+    await block('lamps.json').locator('.editor.modified').getByText('19').click();
+    await page.keyboard.press('F7');
+    await block('lamps.json')
+      .getByText(/^1\/1: /)
+      .waitFor();
+    await page.keyboard.press('Escape');
     // Whoever looks through files fast leaves them before they are compared.
     const complaints: string[] = [];
     page.on('console', (said) => said.type() === 'error' && complaints.push(said.text()));

@@ -36,6 +36,9 @@ export class DiffEditor {
     this.bundle = bundle;
     this.options = { ...usualOptions, ...options };
     this.widget = bundle.editor.createDiffEditor(element, this.options);
+    // All editors take their tips from the one that was made last. A comparison that ends takes them along, and F7 would
+    // show nothing in the others; the editor of a text alone leaves them.
+    bundle.editor.create(document.createElement('div'), { model: null }).dispose();
     this.setOptions({});
   }
 
@@ -81,7 +84,8 @@ export class DiffEditor {
 
   /** Calls back when the differences are known. */
   onCompared(listener: () => void): void {
-    this.widget.onDidUpdateDiff(listener);
+    // The editor tells also that there is nothing to compare any more.
+    this.widget.onDidUpdateDiff(() => this.widget.getLineChanges() && listener());
   }
 
   /** Calls back when either side has become higher or lower. */
