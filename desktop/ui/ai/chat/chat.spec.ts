@@ -121,7 +121,7 @@ it('writes a file only after the person has said yes, and only where it was when
     content,
   ]);
   // The changes are on show at once, wherever the file lies.
-  expect(backEnd.asked.map(([command]) => command)).toContain('status');
+  await vi.waitFor(() => expect(backEnd.asked.map(([command]) => command)).toContain('status'));
   // The server hands out its files read-only. Whoever writes one checks it out first.
   writeFileSync(join(W, 'a.txt'), 'old');
   chmodSync(join(W, 'a.txt'), 0o444);
