@@ -43,8 +43,8 @@ const DOUBLE_CLICK_MS = 500;
  * pointer by then.
  */
 export function swallowSecondClick(): void {
-  const swallow = (event: MouseEvent): void => {
-    if (event.detail > 1) consume(event);
-  };
-  document.addEventListener('click', swallow, { capture: true, signal: AbortSignal.timeout(DOUBLE_CLICK_MS) });
+  const over = new AbortController();
+  const signal = AbortSignal.any([over.signal, AbortSignal.timeout(DOUBLE_CLICK_MS)]);
+  const swallow = (event: MouseEvent): void => (event.detail > 1 ? consume(event) : over.abort());
+  document.addEventListener('click', swallow, { capture: true, signal });
 }
