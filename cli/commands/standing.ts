@@ -14,8 +14,7 @@ export async function meetServer(input: Given): Promise<void> {
 
 /** Refuses to delete an experiment that a changelist needs. */
 export async function checkRemoval(input: Given & { name: string }): Promise<void> {
-  if (findUpwards(absolute(input.workdir), configName(input)))
-    (await import('../exchange/experiment.ts')).checkRemoval(input);
+  if (hasServer(input)) (await import('../exchange/experiment.ts')).checkRemoval(input);
 }
 
 /** Where the server of a folder keeps its contents; nothing without one that can be reached. */

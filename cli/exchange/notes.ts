@@ -70,10 +70,11 @@ export function writeNotes(store: Store, notes: Notes): void {
 /** Files that have been closed hold no work of an experiment any more, whatever they are opened for next. */
 export function forgetSent(store: Store, closed: readonly { path: string }[]): void {
   const notes = readNotes(store);
+  if (!notes.sent) return;
   const gone = new Set(closed.map(({ path }) => path));
-  const sent = Object.entries(notes.sent ?? {}).flatMap(([change, each]): [string, Sent][] => {
+  const sent = Object.entries(notes.sent).flatMap(([change, each]): [string, Sent][] => {
     const files = each.files.filter((path) => !gone.has(path));
     return files.length ? [[change, { ...each, files }]] : [];
   });
-  if (notes.sent) writeNotes(store, { ...notes, sent: Object.fromEntries(sent) });
+  writeNotes(store, { ...notes, sent: Object.fromEntries(sent) });
 }

@@ -107,3 +107,7 @@ export function isErrorSchema(value: unknown): value is ErrorSchema {
     fields[name] === undefined || fields[name] === null || typeof fields[name] === type;
   return ['category', 'message', 'shortDesc', 'trace'].every((name) => fits(name, 'string')) && fits('code', 'number');
 }
+
+/** Whether the back end reports one of these failures. Codes count within their category. */
+export const failedWith = (error: unknown, category: string, ...codes: readonly number[]): error is OrvikError =>
+  error instanceof OrvikError && error.category === category && codes.includes(error.code ?? -1);

@@ -133,7 +133,7 @@ export {
 } from './error-codes.ts';
 export { errorToFullMessage, errorToMessage, logInvokeCliError, setCrashReporter } from './error-message.ts';
 export { ErrorCategory, errorTextFor } from './error-texts.ts';
-export { InvokeCliError, isErrorSchema, OrvikError } from './errors.ts';
+export { failedWith, InvokeCliError, isErrorSchema, OrvikError } from './errors.ts';
 export { getExecutablePath, setExecutablePath } from './executable.ts';
 export { ConflictType, ExchangeType, RestoreMode } from './kinds.ts';
 export { type Launcher, type RunEnd, setLauncher } from './launcher.ts';

@@ -37,6 +37,8 @@ export const AppState = {
   /** While it is anything but `NOTHING`, the window takes no clicks. */
   setAppState: (state: AppBusyState): void => busy.next(state),
   getAppState: (): AppBusyState => busy.value,
+  /** Whether nobody waits for this window. */
+  isFree: (): boolean => busy.value === AppBusyState.NOTHING,
   getAppStateSubject: (): Observable<AppBusyState> => busy,
 
   startDrag(payload: DragPayload): void {

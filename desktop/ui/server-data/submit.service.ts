@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { ErrorCategory, ErrorCodeSubmit, OrvikError } from '../backend/index.ts';
+import { ErrorCategory, ErrorCodeSubmit, failedWith, type OrvikError } from '../backend/index.ts';
 import { ConnectionService, ServerCalls } from '../connection/index.ts';
 import { type News, type RunProgress, StreamedCommand, type StreamedBody } from '../core/index.ts';
 import { DEFAULT_CHANGELIST } from './changelist-vocabulary.ts';
@@ -21,11 +21,8 @@ export interface SubmitOptions {
 
 /** Whether a submit was refused because others have submitted the same files. */
 export function isSubmitConflict(error: unknown): error is OrvikError {
-  const codes: (number | undefined)[] = [
-    ErrorCodeSubmit.ErrorCodeSubmit_MergesPending,
-    ErrorCodeSubmit.ErrorCodeSubmit_MustResolve,
-  ];
-  return error instanceof OrvikError && error.category === ErrorCategory.Submit && codes.includes(error.code);
+  const { ErrorCodeSubmit_MergesPending, ErrorCodeSubmit_MustResolve } = ErrorCodeSubmit;
+  return failedWith(error, ErrorCategory.Submit, ErrorCodeSubmit_MergesPending, ErrorCodeSubmit_MustResolve);
 }
 
 /** Sends pending changelists to their servers. */

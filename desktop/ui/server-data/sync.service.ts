@@ -8,7 +8,7 @@ import {
   ErrorCodeClients,
   errorToMessage,
   nameOf,
-  OrvikError,
+  failedWith,
   pathArg,
 } from '../backend/index.ts';
 import { ConnectionService, ServerCalls } from '../connection/index.ts';
@@ -206,9 +206,7 @@ export class XQSyncService {
 }
 
 const hasNoClient = (error: unknown): boolean =>
-  error instanceof OrvikError &&
-  error.category === ErrorCategory.Clients &&
-  error.code === ErrorCodeClients.ErrorCodeClients_MustCreateClient;
+  failedWith(error, ErrorCategory.Clients, ErrorCodeClients.ErrorCodeClients_MustCreateClient);
 
 /** One pattern, or how many there are, and the revision. */
 export function describePatterns(patterns: readonly string[], rev?: string): string {

@@ -1,7 +1,5 @@
 import { debounceTime, filter, map, type MonoTypeOperatorFunction, of, switchMap, take } from 'rxjs';
-import { AppBusyState, AppState } from '../core/index.ts';
-
-const isFree = (): boolean => AppState.getAppState() === AppBusyState.NOTHING;
+import { AppState } from '../core/index.ts';
 
 /**
  * Holds news back while a person waits for the window, and passes on only the last of them then. The store does one
@@ -9,11 +7,11 @@ const isFree = (): boolean => AppState.getAppState() === AppBusyState.NOTHING;
  */
 export function onceFree<T>(): MonoTypeOperatorFunction<T> {
   return switchMap((news) => {
-    if (isFree()) return of(news);
+    if (AppState.isFree()) return of(news);
     return AppState.getAppStateSubject().pipe(
       // Between two steps of the same flow the window is free for less than a turn.
       debounceTime(0),
-      filter(isFree),
+      filter(AppState.isFree),
       take(1),
       map(() => news),
     );

@@ -1,6 +1,13 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { ErrorCategory, ErrorCodeAuth, ErrorCodeConnection, errorToMessage, OrvikError } from '../../backend/index.ts';
+import {
+  ErrorCategory,
+  ErrorCodeAuth,
+  ErrorCodeConnection,
+  errorToMessage,
+  failedWith,
+  type OrvikError,
+} from '../../backend/index.ts';
 import { escapeMarkup, LoadingOverlayService } from '../../core/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { LoginService } from './login.service.ts';
@@ -15,17 +22,16 @@ export interface LoginStepOutcome {
 const { ErrorCodeAuth_PasswordExpired, ErrorCodeAuth_PasswordNotSet } = ErrorCodeAuth;
 const { ErrorCodeConnection_FirstTimeNeedsTrust, ErrorCodeConnection_TrustChangedWarning } = ErrorCodeConnection;
 
-const isOneOf = (error: unknown, category: string, codes: readonly number[]): error is OrvikError =>
-  error instanceof OrvikError && error.category === category && codes.includes(error.code ?? -1);
-
 export const isTrustError = (error: unknown): error is OrvikError =>
-  isOneOf(error, ErrorCategory.Connection, [
+  failedWith(
+    error,
+    ErrorCategory.Connection,
     ErrorCodeConnection_FirstTimeNeedsTrust,
     ErrorCodeConnection_TrustChangedWarning,
-  ]);
+  );
 
 export const isPasswordChangeError = (error: unknown): error is OrvikError =>
-  isOneOf(error, ErrorCategory.Auth, [ErrorCodeAuth_PasswordExpired, ErrorCodeAuth_PasswordNotSet]);
+  failedWith(error, ErrorCategory.Auth, ErrorCodeAuth_PasswordExpired, ErrorCodeAuth_PasswordNotSet);
 
 const DANGER_OF_TRUST =
   ' If you were not expecting this (e.g. a server rebuild or certificate renewal), stop and verify with your administrator before proceeding - trusting now could expose your credentials to an impersonating server.';
@@ -52,7 +58,7 @@ export class LoginRepairs {
 
   async updatePasswordFlow(error: unknown, xqport: string, xquser: string, cwd: string): Promise<LoginStepOutcome> {
     const reason = errorToMessage(error);
-    const requireCurrent = isOneOf(error, ErrorCategory.Auth, [ErrorCodeAuth_PasswordExpired]);
+    const requireCurrent = failedWith(error, ErrorCategory.Auth, ErrorCodeAuth_PasswordExpired);
     let messages: LoginStepOutcome = { infoMessage: reason, errorMessage: '' };
     for (;;) {
       const answer = await openUpdatePasswordModal(this.dialog, {

@@ -11,7 +11,7 @@ import { parentPath, resolvePath } from '../files/paths.ts';
 import { FeatureFlagsService } from '../prefs/feature-flags.service.ts';
 import type { StateContributor } from '../state/state-inspector.ts';
 import { hostChannel } from '../system/host-bridge.ts';
-import { swallowSecondClick } from '../view/open-dialog.ts';
+import { swallowSecondClick } from '../view/second-click.ts';
 import { showErrorSnackbar, showInfoSnackbar } from '../view/snackbars.ts';
 import { host } from '../system/host.ts';
 import { BackwardsForwardsService } from './backwards-forwards.service.ts';

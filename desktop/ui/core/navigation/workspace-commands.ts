@@ -4,7 +4,7 @@ import { InteractionMode } from '../commands/command-descriptor.ts';
 import type { CommandId } from '../commands/command-id.ts';
 import type { InWorkspace } from '../commands/payloads/common-fields.ts';
 import type { CommandPayloads } from '../commands/payloads/command-payloads.ts';
-import { swallowSecondClick } from '../view/open-dialog.ts';
+import { swallowSecondClick } from '../view/second-click.ts';
 import { DiskNavigationService } from './disk-navigation.service.ts';
 
 /** The commands that act on a workspace. */

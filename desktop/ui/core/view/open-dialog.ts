@@ -2,8 +2,8 @@ import type { ComponentType } from '@angular/cdk/portal';
 import type { MatDialog, MatDialogConfig } from '@angular/material/dialog';
 import { firstValueFrom } from 'rxjs';
 import { DIALOG_WIDTH } from '../prefs/app-constants.ts';
-import { consume } from './consume.ts';
 import { keyboardPlace, returnToPlace } from './keyboard-place.ts';
+import { swallowSecondClick } from './second-click.ts';
 
 /** For a dialog that may grow until only a narrow edge of the window is left around it. */
 export const WINDOW_ROOM = { maxWidth: 'calc(100vw - 48px)', maxHeight: 'calc(100vh - 48px)' };
@@ -34,17 +34,4 @@ export async function openDialog<Result, Data = unknown>(
   const result = await firstValueFrom(opened.afterClosed());
   returnToPlace(place);
   return result;
-}
-
-const DOUBLE_CLICK_MS = 500;
-
-/**
- * Who opens or closes something with a double click wants that once, and doesn't mean the second one for what is under the
- * pointer by then.
- */
-export function swallowSecondClick(): void {
-  const over = new AbortController();
-  const signal = AbortSignal.any([over.signal, AbortSignal.timeout(DOUBLE_CLICK_MS)]);
-  const swallow = (event: MouseEvent): void => (event.detail > 1 ? consume(event) : over.abort());
-  document.addEventListener('click', swallow, { capture: true, signal });
 }

@@ -5,7 +5,7 @@ import { Component, Directive, forwardRef, inject, viewChild, viewChildren } fro
 import { NgIcon } from '@ng-icons/core';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import type { MenuTemplateItem } from './menu-template.ts';
-import { swallowSecondClick } from './open-dialog.ts';
+import { swallowSecondClick } from './second-click.ts';
 
 /** Between a menu and the edge of the window. */
 const EDGE = 8;

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { ErrorCategory, ErrorCodeClients, errorToMessage, OrvikError } from '../../backend/index.ts';
+import { ErrorCategory, ErrorCodeClients, errorToMessage, failedWith } from '../../backend/index.ts';
 import {
   CommandId,
   DecisionBroker,
@@ -18,9 +18,7 @@ export interface RefreshWishes {
 }
 
 const isMapTwisted = (error: unknown): boolean =>
-  error instanceof OrvikError &&
-  error.category === ErrorCategory.Clients &&
-  error.code === ErrorCodeClients.ErrorCodeClients_MapTwistedForDirs;
+  failedWith(error, ErrorCategory.Clients, ErrorCodeClients.ErrorCodeClients_MapTwistedForDirs);
 
 /** Reads anew what the server knows of files. */
 @Injectable({ providedIn: 'root' })

@@ -33,10 +33,7 @@ export class PopoverRef<D = unknown> {
     this.overlay = overlay;
     this.content = content;
     this.data = data;
-    overlay.backdropClick().subscribe(({ detail }) => {
-      // Who opens it with a double click doesn't mean to close it with the second one.
-      if (detail < 2) this.end({ type: 'backdropClick' });
-    });
+    overlay.backdropClick().subscribe(() => this.end({ type: 'backdropClick' }));
     overlay.keydownEvents().subscribe((event) => {
       if (event.key === 'Escape') this.end({ type: 'close' });
     });

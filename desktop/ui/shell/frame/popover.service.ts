@@ -6,6 +6,7 @@ import {
 } from '@angular/cdk/overlay';
 import { ComponentPortal } from '@angular/cdk/portal';
 import { Injectable, Injector, inject } from '@angular/core';
+import { swallowSecondClick } from '../../core/index.ts';
 import { PopoverHostComponent } from './popover-host.component.ts';
 import { PopoverRef, type PopoverOptions } from './popover-ref.ts';
 
@@ -30,6 +31,7 @@ export class PopoverService {
         .withTransformOriginOn('.popover'),
       scrollStrategy: createRepositionScrollStrategy(this.injector),
     });
+    swallowSecondClick();
     const ref = new PopoverRef(overlay, content, data);
     const injector = Injector.create({ parent: this.injector, providers: [{ provide: PopoverRef, useValue: ref }] });
     overlay.attach(new ComponentPortal(PopoverHostComponent, null, injector));

@@ -44,6 +44,7 @@ import {
   VolumesService,
   basename,
   consume,
+  swallowSecondClick,
   tidyPath,
   type CloudFolder,
   type Favorite,
@@ -207,9 +208,10 @@ export class SidebarComponent {
     void this.workspacesService.removeWorkspace(workdir);
   }
 
-  protected async changeEmoji(event: MouseEvent, workspace: RecentWorkspace): Promise<void> {
+  protected async changeEmoji(event: Event, workspace: RecentWorkspace): Promise<void> {
     consume(event);
-    if (event.detail > 1) return;
+    // The picker is yet to load.
+    swallowSecondClick();
     const origin = event.currentTarget as HTMLElement;
     this.emojiPopover?.close();
     const { EmojiPickerComponent } = await import('./emoji-picker.component.ts');

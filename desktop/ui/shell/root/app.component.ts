@@ -4,7 +4,6 @@ import { Router, RouterOutlet } from '@angular/router';
 import { ChatPlaceComponent } from '../../ai/index.ts';
 import { errorToMessage, setErrorListener } from '../../backend/index.ts';
 import {
-  AppBusyState,
   AppState,
   CommandBus,
   CommandId,
@@ -147,7 +146,7 @@ export class AppComponent {
 
   protected async onMouseUp(event: MouseEvent): Promise<void> {
     const command = sideButtons[event.button];
-    if (command && AppState.getAppState() === AppBusyState.NOTHING) {
+    if (command && AppState.isFree()) {
       event.preventDefault();
       await this.commandBus.dispatch(command, {});
     }

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { AppBusyState, AppState, FlowSteps, randomVersionName } from '../../core/index.ts';
+import { AppState, FlowSteps, randomVersionName } from '../../core/index.ts';
 import { isRealChange } from '../real-changes.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -38,7 +38,7 @@ export class CreateVersionFlow {
     if (!staged) return this.nothingToDo('No items staged.');
 
     // Between two steps another operation may have taken the window.
-    if (AppState.getAppState() !== AppBusyState.NOTHING) return false;
+    if (!AppState.isFree()) return false;
     const create = async (): Promise<void> => {
       await this.ovkWorkspaceService.createVersion(workdir, message.trim() || randomVersionName());
       this.steps.showReloading();
