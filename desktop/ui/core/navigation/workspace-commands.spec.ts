@@ -6,15 +6,20 @@ import { CommandId } from '../commands/command-id.ts';
 import { DiskNavigationService } from './disk-navigation.service.ts';
 import { WorkspaceCommands } from './workspace-commands.ts';
 
-it('runs a command once that may ask something, also for a double click', async () => {
+it('runs a command once for a double click that may ask something, or that nothing may run beside', async () => {
   const workdir = installNodeHost().boot.home;
   mkdirSync(`${workdir}/.orvik`);
   const ran: string[] = [];
   const asking = { id: CommandId.SubmitChangelist, payloadSchema: { workdir: '', interaction: '' } };
   const silent = { id: CommandId.FilesRefreshAll, payloadSchema: { workdir: '' } };
-  for (const { id, payloadSchema } of [asking, silent])
-    TestBed.inject(CommandBus).register({ id, payloadSchema, title: '', category: '', description: '' }, () =>
-      Promise.resolve(ran.push(id) > 0),
+  const exclusive = {
+    id: CommandId.VersionCreate,
+    payloadSchema: { workdir: '' },
+    when: () => !ran.includes('version.create'),
+  };
+  for (const each of [asking, silent, exclusive])
+    TestBed.inject(CommandBus).register({ ...each, title: '', category: '', description: '' }, () =>
+      Promise.resolve(ran.push(each.id) > 0),
     );
   await TestBed.inject(DiskNavigationService).navigateToDir(workdir, true);
   const button = document.body.appendChild(document.createElement('button'));
@@ -26,6 +31,9 @@ it('runs a command once that may ask something, also for a double click', async 
   doubleClick();
   button.onclick = () => void commands.run(CommandId.SubmitChangelist, { changelist: '7' });
   doubleClick();
+  button.onclick = () => void commands.run(CommandId.VersionCreate);
+  doubleClick();
   button.remove();
-  expect(ran).toEqual([CommandId.FilesRefreshAll, CommandId.FilesRefreshAll, CommandId.SubmitChangelist]);
+  const { FilesRefreshAll, SubmitChangelist, VersionCreate } = CommandId;
+  expect(ran).toEqual([FilesRefreshAll, FilesRefreshAll, SubmitChangelist, VersionCreate]);
 });

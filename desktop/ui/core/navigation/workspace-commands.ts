@@ -32,9 +32,10 @@ export class WorkspaceCommands {
     ...[fields]: object extends Fields<C> ? [fields?: Fields<C>] : [fields: Fields<C>]
   ): Promise<boolean> {
     const workdir = this.diskNavigation.getCurrentNavigation().workspacePath;
-    if (!workdir) return false;
+    const about = this.commandBus.getDescriptor(id);
+    if (!workdir || about?.when?.() === false) return false;
     // What it asks can take a while to appear.
-    if ('interaction' in (this.commandBus.getDescriptor(id)?.payloadSchema ?? {})) swallowSecondClick();
+    if ('interaction' in (about?.payloadSchema ?? {})) swallowSecondClick();
     const payload = { workdir, interaction: InteractionMode.PromptUser, ...fields } as unknown as CommandPayloads[C];
     return this.commandBus.dispatch(id, payload).catch((error: unknown) => {
       console.error(error);
