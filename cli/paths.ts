@@ -1,6 +1,7 @@
 import { existsSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { asOnDisk } from './disk-names.ts';
 import { Failure } from './failure.ts';
 
 /** The folder in a workspace that holds its store. */
@@ -44,7 +45,7 @@ export const folded = (path: string): string => path.normalize('NFC').toLowerCas
 
 /** Equal for paths that this system takes for the same file. */
 export const foldedHere = (path: string): string =>
-  process.platform === 'win32' || process.platform === 'darwin' ? folded(path) : path;
+  process.platform === 'win32' || process.platform === 'darwin' ? folded(asOnDisk(path)) : asOnDisk(path);
 
 /** The folder of a path with "/" between its names; the root is "", and so is the folder that holds it. */
 export const folderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));

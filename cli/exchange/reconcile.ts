@@ -18,7 +18,7 @@ import { findRevision, isDeleted, revisionsAt } from '../server/revisions.ts';
 import { placesOf } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
-import { isText } from '../store/disk/disk-names.ts';
+import { isText } from '../disk-names.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { scan, scanFiles, topFolders, type Found } from '../store/scan/scan.ts';
 import { readState, type State } from '../store/state/state.ts';

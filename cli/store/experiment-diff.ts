@@ -1,5 +1,5 @@
 import type { ProtoVersionItemComparison } from '../../desktop/ui/schema/index.ts';
-import { diskPath } from './disk/disk-names.ts';
+import { diskPath } from '../disk-names.ts';
 import { findExperiment } from './experiments.ts';
 import { statsAt } from './disk/files.ts';
 import { withLock } from './working/change.ts';

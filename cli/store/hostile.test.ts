@@ -78,6 +78,12 @@ class Trap {
     symlinkSync(join(this.outside, 'elsewhere', 'moved'), place);
   }
 
+  /** What lies outside of the workspace. */
+  around(): string[] {
+    const paths = readdirSync(this.outside, { recursive: true, encoding: 'utf8' });
+    return paths.filter((path) => !path.startsWith('workspace/')).sort();
+  }
+
   [Symbol.dispose](): void {
     rmSync(this.outside, { recursive: true, force: true });
   }
@@ -86,7 +92,7 @@ class Trap {
 const damaged = /^xq\/0: The version store is damaged/;
 
 describe('a store that somebody else made reaches nothing outside its workspace', () => {
-  const cases: { what: string; lay(trap: Trap): void; run: string[][]; says: RegExp }[] = [
+  const cases: { what: string; lay(trap: Trap): void; run: string[][]; says: RegExp; isCompiled?: boolean }[] = [
     {
       what: 'a listing that leads upwards',
       lay: (trap) => trap.edit((state) => (state.versions.get(state.head.hash)!.tree = trap.list('../precious'))),
@@ -185,6 +191,50 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       run: [['status']],
       says: /^$/,
     },
+    ...[
+      ['é', '\uf7c3\uf7a9'],
+      ['\ud800', '\udbff'],
+      ['\ufffd', '\ud800'],
+    ].map(([link = '', folder = '']) => ({
+      what: `unfinished work whose link is called ${JSON.stringify(link)} once and ${JSON.stringify(folder)} then`,
+      lay(trap: Trap) {
+        const item = (type: 'F' | 'L', text: string) => {
+          trap.keep(text);
+          return { type, hash: digestOf(text), size: text.length, mtime: 0 } as const;
+        };
+        noteUndertaking(trap.store.folder, {
+          mark: markOf(readState(trap.store)),
+          writes: [
+            [link, item('L', '..')],
+            [`${folder}/precious`, item('F', 'evil')],
+          ],
+          deletes: [],
+          since: { disk: Date.now() + 1000, here: Date.now() },
+        });
+      },
+      run: [['status']],
+      says: /can't be a file and a folder at the same time/,
+    })),
+    {
+      what: 'a folder for files put aside that leads elsewhere, where files are replaced in steps',
+      lay(trap) {
+        // The first look leaves this one there, and so the link as well.
+        writeFileSync(asidePath(trap.store.folder, 'gone'), '');
+        symlinkSync(trap.outside, join(trap.store.folder, 'aside/dd'));
+        writeFileSync(join(trap.root, 'dd/precious'), 'old');
+        trap.keep('new');
+        const item = { type: 'F', hash: digestOf('new'), size: 3, mtime: 0 } as const;
+        noteUndertaking(trap.store.folder, {
+          mark: markOf(readState(trap.store)),
+          writes: [['dd/precious', item]],
+          deletes: [],
+          since: { disk: Date.now() + 1000, here: Date.now() },
+        });
+      },
+      isCompiled: false,
+      run: [['status']],
+      says: /is not a folder/,
+    },
     {
       what: 'an ignore file that leads elsewhere',
       lay: (trap) => symlinkSync('../precious', join(trap.root, '.xqignore')),
@@ -192,15 +242,18 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       says: /is a link/,
     },
   ];
-  for (const { what, lay, run, says } of cases)
-    test(what, async () => {
+  for (const { what, lay, run, says, isCompiled = true } of cases)
+    test(what, async (context) => {
+      if (!isCompiled)
+        context.mock.method(process, 'dlopen', () => {
+          throw Object.assign(new Error('no such file'), { code: 'ERR_DLOPEN_FAILED' });
+        });
       using trap = await Trap.make();
       await trap.run('status');
       lay(trap);
-      const before = readdirSync(trap.outside, { recursive: true }).filter((path) => !path.includes('.orvik'));
+      const before = trap.around();
       for (const args of run) assert.match(await trap.run(...args), says);
-      const after = readdirSync(trap.outside, { recursive: true }).filter((path) => !path.includes('.orvik'));
-      assert.deepEqual(after, before);
+      assert.deepEqual(trap.around(), before);
       assert.equal(readFileSync(join(trap.outside, 'precious'), 'utf8'), 'mine');
     });
 });

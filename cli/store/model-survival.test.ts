@@ -3,7 +3,7 @@ import { chmodSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } 
 import { dirname, join } from 'node:path';
 import { test } from 'node:test';
 import { pick, seedChance, survivalTime, Workspace } from '../testing.ts';
-import { diskPath } from './disk/disk-names.ts';
+import { diskPath } from '../disk-names.ts';
 import { statsAt } from './disk/files.ts';
 import { Bit, modifiedBits, stagedModifiedBits } from './scan/status-bits.ts';
 import { savedFiles } from './testing.ts';

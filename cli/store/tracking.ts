@@ -11,7 +11,7 @@ import { join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute, inside, isWithin } from '../paths.ts';
-import { diskPath } from './disk/disk-names.ts';
+import { diskPath } from '../disk-names.ts';
 import { statsAt } from './disk/files.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './scan/rules.ts';
 import { change } from './working/change.ts';

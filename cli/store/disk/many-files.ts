@@ -1,4 +1,4 @@
-import { diskBytes } from './disk-names.ts';
+import { diskBytes } from '../../disk-names.ts';
 import { loadNative } from './native.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { Failure } from '../../failure.ts';
 import { Crew, tasksOf } from '../threads/crew.ts';
-import { diskPath } from '../disk/disk-names.ts';
+import { diskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';

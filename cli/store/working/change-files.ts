@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Failure, failureOf } from '../../failure.ts';
 import { putBack } from './aside.ts';
-import { diskPath } from '../disk/disk-names.ts';
+import { diskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { standOn } from '../state/ground.ts';
 import { withLock } from './change.ts';

@@ -1,6 +1,6 @@
 import { fstatSync, openSync, readSync } from 'node:fs';
 import os from 'node:os';
-import type { DiskPath } from '../disk/disk-names.ts';
+import type { DiskPath } from '../../disk-names.ts';
 import { eachPiece, readFlags, withFile } from '../disk/digest.ts';
 import { statsAt } from '../disk/files.ts';
 

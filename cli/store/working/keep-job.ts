@@ -1,6 +1,6 @@
 import { lstatSync, readlinkSync } from 'node:fs';
 import type { Jobs } from '../threads/jobs.ts';
-import { diskPath, type DiskPath } from '../disk/disk-names.ts';
+import { diskPath, type DiskPath } from '../../disk-names.ts';
 import type { Known } from '../scan/folder-scan.ts';
 import { ObjectWriter } from '../contents/objects.ts';
 import { mayChangeUnseen, stampOf } from '../disk/stamps.ts';

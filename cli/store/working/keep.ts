@@ -1,7 +1,7 @@
 import { Failure } from '../../failure.ts';
 import { Crew, tasksOf } from '../threads/crew.ts';
 import { copyHelpers, inTasks, manyFiles, onTaskOf, type OnFile } from '../threads/tasks.ts';
-import { diskPath } from '../disk/disk-names.ts';
+import { diskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import type { Known } from '../scan/folder-scan.ts';
 import { settle } from '../contents/objects.ts';

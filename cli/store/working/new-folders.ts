@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Crew, tasksOf } from '../threads/crew.ts';
-import { diskPath, isText } from '../disk/disk-names.ts';
+import { diskPath, isText } from '../../disk-names.ts';
 import { statsAt, temporaryPath } from '../disk/files.ts';
 import type { Known } from '../scan/folder-scan.ts';
 import { copyHelpers, inTasks, onTaskOf, type OnFile } from '../threads/tasks.ts';

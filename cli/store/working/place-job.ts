@@ -18,7 +18,7 @@ import { performance } from 'node:perf_hooks';
 import { asidePath } from './aside.ts';
 import type { Jobs } from '../threads/jobs.ts';
 import { copyAndHash, digestOf, hashFile, pieceSize, readFlags, readStored, withFile } from '../disk/digest.ts';
-import { diskPath } from '../disk/disk-names.ts';
+import { diskPath } from '../../disk-names.ts';
 import { cloneFile, createFile, makeFolder, statsAt, temporaryPath } from '../disk/files.ts';
 import type { Known } from '../scan/folder-scan.ts';
 import { isLost, objectPath, putAside } from '../contents/objects.ts';

@@ -1,5 +1,5 @@
 import { copyFileSync, linkSync, lstatSync, renameSync, rmSync, type Stats } from 'node:fs';
-import type { DiskPath } from '../disk/disk-names.ts';
+import type { DiskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { loadNative } from '../disk/native.ts';
 

@@ -1,6 +1,6 @@
 import { memory, type Known } from '../scan/folder-scan.ts';
 import { statsAt } from '../disk/files.ts';
-import { diskPath } from '../disk/disk-names.ts';
+import { diskPath } from '../../disk-names.ts';
 import { findSeen, learn, readLearned, readScanCache } from '../scan/scan-cache.ts';
 import { stampOf } from '../disk/stamps.ts';
 import type { Store } from '../state/state.ts';

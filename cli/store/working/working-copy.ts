@@ -6,7 +6,7 @@ import { foldedHere } from '../../paths.ts';
 import { isAnyAside, putBack } from './aside.ts';
 import { Crew, tasksOf } from '../threads/crew.ts';
 import { digestOf, hashFile } from '../disk/digest.ts';
-import { diskPath, namesIn, type DiskPath } from '../disk/disk-names.ts';
+import { diskPath, namesIn, type DiskPath } from '../../disk-names.ts';
 import { statsAt, temporaryPath } from '../disk/files.ts';
 import { copyHelpers, inTasks, onTaskOf, type OnFile } from '../threads/tasks.ts';
 import { keepFiles } from './keep.ts';

@@ -8,6 +8,8 @@ import { join } from 'node:path';
 const firstSign = 0xf700;
 const signs = /[\uf780-\uf7ff]/;
 const unusual = /[\ufffd\uf780-\uf7ff]/;
+/** Signs, and halves of surrogate pairs that stand alone. */
+const ambiguous = /[\uf780-\uf7ff\p{Surrogate}]/u;
 const isBytes = process.platform !== 'win32';
 
 /** A path for calls of `node:fs`: bytes when it isn't valid UTF-8. */
@@ -28,6 +30,12 @@ export function diskPath(root: string, path: string): DiskPath {
   const full = join(root, path);
   return isText(full) ? full : diskBytes(full);
 }
+
+/**
+ * The one spelling that `namesIn` gives of a path. A text from elsewhere can spell a name in several ways: "é" as itself or
+ * as the signs of its two bytes, and every lone surrogate ends up as the same character.
+ */
+export const asOnDisk = (path: string): string => (isBytes && ambiguous.test(path) ? nameOf(diskBytes(path)) : path);
 
 /** Maps characters back to the bytes that they stand for. */
 export function diskBytes(text: string): Buffer {
