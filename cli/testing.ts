@@ -119,6 +119,14 @@ export function decode(out: Buffer): Answer {
   return { name, body, failure: `${body.category}/${body.code}: ${body.message}` };
 }
 
+/** Changes a file as bad disks and power cuts do, which ask for no permission and give none. */
+export function damage(path: string, content: string | Buffer): void {
+  const { mode } = statSync(path);
+  chmodSync(path, 0o600);
+  writeFileSync(path, content);
+  chmodSync(path, mode);
+}
+
 /** A folder for one test that goes with it, and the commands that work there. */
 export class Workspace {
   readonly root: string;

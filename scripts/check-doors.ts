@@ -35,13 +35,15 @@ function areaOf(path: string): string {
   return parts[1] === 'ui' ? (parts.length > 3 ? `ui/${parts[2]}` : 'ui') : `app/${parts[2]}`;
 }
 
+const isForTests = (path: string): boolean => /\.(spec|test)\.ts$|\/testing\//.test(path);
+
 /** The rule that an import breaks, if any. */
 export function brokenRule(from: string, to: string): string | undefined {
   const [here, there] = [areaOf(from), areaOf(to)];
   if (from.startsWith('cli/store/') && to.startsWith('cli/store/')) return brokenInStore(from, to);
   if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);
-  if (here === there || here === 'ui' || here === 'ui/testing' || from.startsWith('test/')) return undefined;
-  if (here === 'scripts' || /\.(spec|test)\.ts$/.test(from)) return undefined;
+  if (here === there || here === 'ui' || from.startsWith('test/')) return undefined;
+  if (here === 'scripts' || isForTests(from)) return undefined;
   if (here === 'td/render')
     return there === 'app/shell' ? undefined : 'td/render may only import app/shell, for its browser';
   if (there === 'td/render' && (here === 'td' || here === 'cli'))
@@ -111,7 +113,7 @@ export async function brokenRules(folder: string): Promise<string[]> {
         if (isOutside) used.add(`${to} ${name}`);
       }
     }
-    if (path.startsWith('desktop/ui/') && !/\.(spec|test)\.ts$|\/testing\//.test(path) && /from 'node:/.test(text))
+    if (path.startsWith('desktop/ui/') && !isForTests(path) && /from 'node:/.test(text))
       found.push(`${path}: imports a Node module, but pages reach the system only through the host bridge.`);
   }
   for (const [door, name] of shown)

@@ -6,9 +6,9 @@ import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test } from 'node:test';
-import { setTimeout as sleep } from 'node:timers/promises';
 import sharp from 'sharp';
 import { untilGone } from '../desktop/app/shell/testing/processes.ts';
+import { until } from '../test/until.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'td-'));
 const program = join(import.meta.dirname, `../desktop/extra.linux/${process.arch}/td`);
@@ -18,7 +18,7 @@ let info: { port: string; dir: string; file: string; up: string; key: string };
 async function start(command: string, args: string[], file: string): Promise<ChildProcess> {
   const child = spawn(command, args, { env: { ...process.env, XDG_CACHE_HOME: join(folder, 'cache') } });
   child.stdin.end(file);
-  while (!existsSync(file)) await sleep(10);
+  await until(() => existsSync(file), true);
   return child;
 }
 

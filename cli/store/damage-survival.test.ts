@@ -1,21 +1,20 @@
 import assert from 'node:assert/strict';
-import { chmodSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { pick, seedChance, survivalTime, Workspace } from '../testing.ts';
+import { damage, pick, seedChance, survivalTime, Workspace } from '../testing.ts';
 
 /** Harms one file of a store, as bad disks and careless programs do. */
 function harm(path: string): void {
   const bytes = readFileSync(path);
   const at = Math.floor(Math.random() * bytes.length);
-  chmodSync(path, 0o600);
   pick([
     () => rmSync(path),
-    () => writeFileSync(path, ''),
-    () => writeFileSync(path, bytes.subarray(0, at)),
-    () => writeFileSync(path, 'something else'),
-    () => writeFileSync(path, bytes.fill(0, at)),
-    () => writeFileSync(path, bytes.fill((bytes[at] ?? 0) ^ (1 << pick([0, 1, 2, 3, 4, 5, 6])), at, at + 1)),
+    () => damage(path, ''),
+    () => damage(path, bytes.subarray(0, at)),
+    () => damage(path, 'something else'),
+    () => damage(path, bytes.fill(0, at)),
+    () => damage(path, bytes.fill((bytes[at] ?? 0) ^ (1 << pick([0, 1, 2, 3, 4, 5, 6])), at, at + 1)),
   ])();
 }
 

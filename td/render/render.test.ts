@@ -4,9 +4,9 @@ import { once } from 'node:events';
 import {
   copyFileSync,
   existsSync,
+  globSync,
   mkdirSync,
   mkdtempSync,
-  readdirSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -81,8 +81,8 @@ test('without ffmpeg the browser draws films and sounds, as far as it plays them
   // All programs of the system but one.
   const [programs, { PATH }] = [join(folder, 'programs'), process.env];
   mkdirSync(programs);
-  for (const place of PATH!.split(delimiter).filter((each) => existsSync(each)))
-    for (const name of readdirSync(place))
+  for (const place of PATH!.split(delimiter))
+    for (const name of globSync('*', { cwd: place }))
       if (name !== 'ffmpeg' && !existsSync(join(programs, name))) symlinkSync(join(place, name), join(programs, name));
   process.env['PATH'] = programs;
   t.after(() => (process.env['PATH'] = PATH));

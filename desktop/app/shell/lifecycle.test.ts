@@ -16,10 +16,10 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { until } from '../../../test/until.ts';
 import { becomeOnlyInstance, type Launch } from './single-instance.ts';
 import { untilGone } from './testing/processes.ts';
 import { startTestShell } from './testing/shell.ts';
-import { until } from './testing/until.ts';
 
 test('a killed browser is reported, and so is one that can not start', async () => {
   const killed = startTestShell();

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { setTimeout as sleep } from 'node:timers/promises';
+import { until } from '../../../test/until.ts';
 import type { ProcessOptions } from '../shared/bridge.ts';
 import { AHEAD, NextPrograms } from './next-programs.ts';
 import { outputsOf } from './processes.ts';
@@ -33,7 +33,7 @@ async function run(options: ProcessOptions): Promise<{ pid: number; text: string
 const started = (): number[] => readFileSync(startedFile, 'utf8').split('\n').filter(Boolean).map(Number);
 
 async function untilStarted(count: number): Promise<number[]> {
-  while (started().length < count) await sleep(20);
+  await until(() => started().length >= count, true);
   return started();
 }
 

@@ -1,13 +1,13 @@
-import { until } from './until.ts';
-
-function isGone(pid: number): boolean {
+import { until } from '../../../../test/until.ts';
+/** The id of a process while that runs. */
+function running(pid: number): number | undefined {
   try {
     process.kill(pid, 0);
-    return false;
+    return pid;
   } catch {
-    return true;
+    return undefined;
   }
 }
 
 /** Resolves when no process has this id any more. */
-export const untilGone = (pid: number): Promise<void> => until(() => isGone(pid), true, `Process ${pid} still runs.`);
+export const untilGone = (pid: number): Promise<void> => until(() => running(pid), undefined);
