@@ -69,8 +69,10 @@ test('an experiment applies its own changes, not those that a sync has brought i
   // The colleague takes the new line back.
   const newest = { 'many/1': 'A\nb\nc\n', text: 'A\nb\nc\nd\n', image: '3\0' };
   await change({ ...newest, 'own text': newest.text });
+  // The only file for which Main and Fog have something different to offer.
+  await ann.run('resolve', 'experiment', 'Fog', 'own text', '--theirs');
   await ann.run('copy', 'experiment', 'Fog', '--merge');
-  const own = { 'own text': `${newest.text}fog\n`, 'own image': 'fog\0' };
+  const own = { 'own text': `${added}fog\n`, 'own image': 'fog\0' };
   assert.deepEqual(ann.files(), { ...many, ...newest, ...own });
   const { entriesList } = await ann.run('reconcile', 'included');
   assert.deepEqual(entriesList.map(({ filerelpath }: any) => filerelpath).sort(), Object.keys(own).sort());

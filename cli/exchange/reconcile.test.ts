@@ -304,9 +304,12 @@ for (const when of ['before the first sync', 'after it'])
     chmodSync(join(ann.root, 'other'), 0o644);
     ann.write({ other: 'newer' });
     await ann.save('Work in Main');
-    await ann.text('copy', 'experiment', 'Midnight', '--merge', '--format', 'json');
+    const merge = (): Promise<string> => ann.text('copy', 'experiment', 'Midnight', '--merge', '--format', 'json');
+    assert.match(await merge(), /have both changed: boat\.txt\. /);
+    await ann.text('resolve', 'experiment', 'Midnight', 'boat.txt', '--theirs', '--format', 'json');
+    await merge();
     const { 'boat.txt': boat, 'moon.png': moon, other } = ann.files();
-    assert.deepEqual([boat, moon, other], ['bow by bob\nmast\nstern by night\n', 'moon', 'newer']);
+    assert.deepEqual([boat, moon, other], ['bow\nmast\nstern by night\n', 'moon', 'newer']);
   });
 
 test('a file that was made anew after it was deleted is an edit, and a revert leaves it alone', async () => {

@@ -57,7 +57,7 @@ async function compareWithMain(store: Store, state: State, { name, unsaved }: Me
     theirs: layersIn(state, experiment).ground,
     all: Array.from(state.versions, groundOf),
   };
-  return { main, experiment, trees, sorted: sortChanges(store.folder, new TreeReader(store.folder), trees, grounds) };
+  return { main, experiment, trees, sorted: sortChanges(new TreeReader(store.folder), trees, grounds) };
 }
 
 /** The tree of a version with all present changes. Leaves the state as it is. */
@@ -66,8 +66,6 @@ async function nextTree(store: Store, state: State): Promise<string> {
   await stageChanges(store, ahead, () => true);
   return topFolders(ahead).stage;
 }
-
-const pathsOf = (list: readonly (readonly [string, ...unknown[]])[]): string[] => list.map(([path]) => path);
 
 const sidesOf = ({ base, ours, theirs }: Both): Record<'baseHash' | 'mainHash' | 'expHash', string> => ({
   baseHash: base?.hash ?? '',
@@ -84,8 +82,7 @@ export async function listExperimentConflicts(input: MergeInput): Promise<{ body
     body: {
       conflicts: sorted.conflicts.map((each) => ({ path: each.path, ...sidesOf(each) })),
       mainOnly: sorted.ours,
-      experimentOnly: pathsOf(sorted.theirs),
-      merged: pathsOf(sorted.merged),
+      experimentOnly: sorted.theirs.map(([path]) => path),
     },
   };
 }
@@ -124,7 +121,7 @@ async function mergedTree(
   const comparison = await compareWithMain(store, state, input);
   const { sorted, main, experiment, trees } = comparison;
   const taken = [...sorted.theirs];
-  // Files that changed only in the experiment take its ground. Conflicts and merged texts keep Main's.
+  // Files that changed only in the experiment take its ground. Conflicts keep Main's.
   const [ours, theirs] = [layersIn(state, main).ground, layersIn(state, experiment).ground];
   const grounds = ours === theirs ? [] : taken.map(([path]): Edit => [path, reader.file(theirs, path)]);
   const open: string[] = [];
@@ -147,8 +144,6 @@ async function mergedTree(
       'refused',
       `"${clash}" is a file on one side and a folder on the other. Rename one of them first.`,
     );
-  for (const [path, text, item] of sorted.merged)
-    taken.push([path, { ...item, hash: writer.put(text), size: Buffer.byteLength(text), mtime: Date.now() }]);
   const tree = editTree(reader, writer, trees.ours, taken);
   const ground = editTree(reader, writer, ours, grounds);
   await writer.settle();

@@ -102,18 +102,18 @@ describe('experiments', { concurrency: 8 }, () => {
     await workspace.text('update', 'experiment', 'Day', '--name', 'day');
   });
 
-  test('a merge takes both sides, asks where they exclude each other, and never twice', async () => {
+  test('a merge takes both sides, asks about every file that both have changed, and never twice', async () => {
     using workspace = await withExperiment(
-      { text: 'a\nb\nc\n', both: 'base', 'own/main': '1', 'own/night': '1', gone: '1' },
-      { text: 'a\nb\nNIGHT\n', both: 'night', 'own/night': '2', added: 'night' },
+      { text: 'a\nb\nc\n', both: 'base', alike: '1', 'own/main': '1', 'own/night': '1', gone: '1' },
+      { text: 'a\nb\nNIGHT\n', both: 'night', alike: '2', 'own/night': '2', added: 'night' },
     );
-    workspace.write({ text: 'MAIN\nb\nc\n', both: 'main', 'own/main': '2' });
+    workspace.write({ text: 'MAIN\nb\nc\n', both: 'main', alike: '2', 'own/main': '2' });
     workspace.remove('gone');
     await workspace.save('main');
     const { conflicts, mainOnly, experimentOnly } = await json(workspace, 'list', 'conflicts', 'experiment', 'Night');
     assert.deepEqual(
       conflicts.map(({ path }: any) => path),
-      ['both'],
+      ['both', 'text'],
     );
     assert.deepEqual(
       [mainOnly, experimentOnly],
@@ -122,10 +122,12 @@ describe('experiments', { concurrency: 8 }, () => {
         ['added', 'own/night'],
       ],
     );
-    assert.match(await json(workspace, 'copy', 'experiment', 'Night', '--merge'), /have both changed: both/);
+    assert.match(await json(workspace, 'copy', 'experiment', 'Night', '--merge'), /have both changed: both, text/);
     await json(workspace, 'resolve', 'experiment', 'Night', 'both', '--theirs');
+    await json(workspace, 'resolve', 'experiment', 'Night', 'text', '--mine');
     await json(workspace, 'copy', 'experiment', 'Night', '--merge');
-    const merged = { added: 'night', both: 'night', 'own/main': '2', 'own/night': '2', text: 'MAIN\nb\nNIGHT\n' };
+    const own = { 'own/main': '2', 'own/night': '2' };
+    const merged = { added: 'night', alike: '2', both: 'night', ...own, text: 'MAIN\nb\nc\n' };
     assert.deepEqual(workspace.files(), merged);
     assert.deepEqual(await workspace.status(), {});
 

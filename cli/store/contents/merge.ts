@@ -1,5 +1,3 @@
-import { mergeFiles } from '../../text-merge.ts';
-import { hasContent, objectPath } from './objects.ts';
 import { differences, sameContent, type Item, type TreeReader } from './tree.ts';
 
 /** A path that both sides have changed differently. An undefined item stands for a deleted file. */
@@ -11,11 +9,10 @@ export interface Both {
 }
 
 export interface Sorted {
-  /** Changed only by us, or equally by both. */
+  /** Changed only by us. */
   ours: string[];
   theirs: [path: string, item: Item | undefined][];
-  /** Texts that were merged line by line. */
-  merged: [path: string, text: string, item: Item][];
+  /** Texts too: lines that fit together can still contradict each other. */
   conflicts: Both[];
 }
 
@@ -25,14 +22,13 @@ export interface Grounds {
   all: Iterable<string>;
 }
 
-/** Three-way merge of trees. */
+/** Three-way merge of trees. What both sides have changed equally is in none of the lists. */
 export function sortChanges(
-  folder: string,
   reader: TreeReader,
   trees: { base: string; ours: string; theirs: string },
   grounds: Grounds,
 ): Sorted {
-  const sorted: Sorted = { ours: [], theirs: [], merged: [], conflicts: [] };
+  const sorted: Sorted = { ours: [], theirs: [], conflicts: [] };
   const all = [...new Set(grounds.all)];
   /**
    * Where the base is only what a server gave, a sync may have brought newer revisions to both sides. Then their change
@@ -49,27 +45,13 @@ export function sortChanges(
     }
     changed.delete(path);
     const both: Both = { path, base: baseOf(path, base), ours: own.to, theirs };
-    if (sameContent(own.to, theirs) || sameContent(both.base, theirs)) {
-      sorted.ours.push(path);
-      continue;
-    }
-    if (sameContent(both.base, own.to)) {
-      sorted.theirs.push([path, theirs]);
-      continue;
-    }
-    const text = mergeItems(folder, both);
-    if (text === undefined) sorted.conflicts.push(both);
-    else sorted.merged.push([path, text, own.to!]);
+    if (sameContent(own.to, theirs)) continue;
+    if (sameContent(both.base, theirs)) sorted.ours.push(path);
+    else if (sameContent(both.base, own.to)) sorted.theirs.push([path, theirs]);
+    else sorted.conflicts.push(both);
   }
   for (const path of changed.keys()) sorted.ours.push(path);
   return sorted;
-}
-
-function mergeItems(folder: string, { base, ours, theirs }: Both): string | undefined {
-  if (ours?.type !== 'F' || base?.type !== 'F' || theirs?.type !== 'F') return undefined;
-  // The store lacks contents that the server gave before the file was tracked.
-  if (![ours, base, theirs].every((item) => hasContent(folder, item))) return undefined;
-  return mergeFiles(objectPath(folder, ours.hash), objectPath(folder, base.hash), objectPath(folder, theirs.hash));
 }
 
 /** The first path that would be a file and a folder at the same time after the merge. */
