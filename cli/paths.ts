@@ -7,6 +7,11 @@ import { Failure } from './failure.ts';
 /** The folder in a workspace that holds its store. */
 export const storeName = '.orvik';
 
+/** Whether a path leads into a store, by a name that this system takes for that of one. */
+export const leadsToStore = (path: string): boolean => storePart.test(path);
+
+const storePart = new RegExp(`(?:^|/)\\${storeName}(?:/|$)`, process.platform === 'linux' ? '' : 'iu');
+
 /** A folder as it was given, "~" included, as an absolute path. */
 export function absolute(folder: string): string {
   return resolve(folder === '~' || folder.startsWith('~/') ? join(homedir(), folder.slice(1)) : folder);
@@ -21,8 +26,7 @@ export function inside(root: string, path: string, from = root): string {
   const found = relative(root, full);
   if (leadsOut(found)) throw new Failure('refused', `"${path}" lies outside the workspace.`);
   const inner = sep === '/' ? found : found.split(sep).join('/');
-  if (inner.split('/').includes(storeName))
-    throw new Failure('refused', `"${path}" belongs to the store of a workspace.`);
+  if (leadsToStore(inner)) throw new Failure('refused', `"${path}" belongs to the store of a workspace.`);
   return inner;
 }
 

@@ -3,6 +3,7 @@ import {
   existsSync,
   lstatSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -14,6 +15,7 @@ import { describe, test } from 'node:test';
 import { openServer } from '../server/db.ts';
 import { parseAddress } from '../server/address.ts';
 import { addRevision, findRevision } from '../server/revisions.ts';
+import { digestOf } from '../store/disk/digest.ts';
 import { Team } from '../testing.ts';
 
 /** Adds a revision that a submit would refuse, as a malicious server could have it. */
@@ -148,6 +150,27 @@ describe('files that no workspace can hold together', () => {
     }
     assert.ok(existsSync(join(outside, 'existing')));
   });
+});
+
+test("a server's first files reach nothing outside the workspace, however their names are spelled", async () => {
+  using team = await Team.make({ other: 'first' });
+  const outside = join(team.folder, 'autostart');
+  mkdirSync(outside);
+  writeFileSync(join(outside, 'existing'), 'precious');
+  symlinkSync('../autostart', join(team.folder, 'way'));
+  const spellings = ['é', '\uf7c3\uf7a9'];
+  await team.setUp({
+    files: spellings.flatMap((name, i) => [
+      { path: `//depot/main/${i}/${name}`, from: 'way' },
+      { path: `//depot/main/${i}/${spellings[1 - i]}/existing`, from: 'first/other' },
+    ]),
+  });
+  symlinkSync(outside, join(team.ann.root, '.orvik/objects', digestOf('first').slice(0, 2)));
+  const { clashes } = await team.bob.run('sync', 'changelist', '--rebase').then(({ body }) => body);
+  assert.equal(clashes.length, 4);
+  assert.match(await team.ann.failure('sync', 'changelist', '--rebase'), /is a link or a file/);
+  assert.deepEqual(readdirSync(outside), ['existing']);
+  assert.equal(readFileSync(join(outside, 'existing'), 'utf8'), 'precious');
 });
 
 test('nothing is written through a link that somebody has laid in the place of a folder', async () => {

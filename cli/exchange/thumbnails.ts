@@ -1,17 +1,19 @@
-import { mkdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { ProtoCmdSyncThumb, ProtoThumbnailResponse } from '../../desktop/ui/schema/index.ts';
 import { DrawingPool } from '../../td/render/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { isWithin } from '../paths.ts';
+import { RealFolders } from '../real-folders.ts';
 import { contentPath } from '../server/contents.ts';
 import { filesBelow } from '../server/files.ts';
 import { findRevisionAt, isDeleted, type Revision } from '../server/revisions.ts';
 import { placesOf } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
+import { replaceWith } from '../store/disk/files.ts';
+import type { Store } from '../store/state/state.ts';
 import { openWork } from './work.ts';
 
 const edge = 512;
@@ -36,6 +38,7 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
   const work = openWork(input);
   const { server, view, paths } = work;
   const folder = join(work.store.folder, 'thumbnail');
+  const folders = new RealFolders(work.store.folder);
   const skipped = new Skipped();
   const found: [local: string, revision: Revision][] = [];
   const places = placesOf(work, input.patterns);
@@ -55,10 +58,10 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
       found.map(async ([local, revision]) => {
         if (!work.isInStore(local)) return undefined;
         const base = join(folder, work.inStore(local));
-        // A symlink among the thumbnails could lead out of the folder.
-        if (!isWithin(folder, base)) return undefined;
         const kept = input.force ? undefined : keptExtension(base, revision);
-        const extension = kept ?? (await draw(pool, base, contentPath(server, revision.hash), revision));
+        const extension =
+          kept ??
+          (await draw(pool, { base, folders, store: work.store }, contentPath(server, revision.hash), revision));
         if (!extension) return undefined;
         return fill(new ProtoThumbnailResponse(), {
           depotfile: revision.path,
@@ -92,24 +95,37 @@ function keptExtension(base: string, { time }: Revision): string | undefined {
   });
 }
 
-async function draw(pool: DrawingPool, base: string, path: string, revision: Revision): Promise<string | undefined> {
+interface Place {
+  /** The path without its extension. */
+  base: string;
+  folders: RealFolders;
+  store: Store;
+}
+
+async function draw(
+  pool: DrawingPool,
+  { base, folders, store }: Place,
+  path: string,
+  revision: Revision,
+): Promise<string | undefined> {
+  const inner = relative(store.folder, dirname(base));
   const picture = await pool.drawFile(path, edge, join(dirname(path), basename(revision.path))).catch(() => undefined);
   if (!picture) {
-    for (const other of [...extensions, blurExtension]) rmSync(base + other, { force: true });
+    if (folders.has(inner)) for (const other of [...extensions, blurExtension]) rmSync(base + other, { force: true });
     return undefined;
   }
-  mkdirSync(dirname(base), { recursive: true });
+  if (!folders.make(inner)) return undefined;
   // Blur hash first: once there is a picture, the client no longer looks for it.
-  put(base + blurExtension, await pool.blurHash(picture), revision.time);
+  put(store, base + blurExtension, await pool.blurHash(picture), revision.time);
   for (const other of extensions) if (other !== `.${picture.type}`) rmSync(base + other, { force: true });
-  put(`${base}.${picture.type}`, picture.bytes, revision.time);
+  put(store, `${base}.${picture.type}`, picture.bytes, revision.time);
   return `.${picture.type}`;
 }
 
 /** By rename: the client reads the file as soon as it exists. */
-function put(path: string, content: string | Uint8Array, time: number): void {
-  const unfinished = `${path}.${process.pid}`;
-  writeFileSync(unfinished, content);
-  utimesSync(unfinished, time / 1000, time / 1000);
-  renameSync(unfinished, path);
+function put({ folder }: Store, path: string, content: string | Uint8Array, time: number): void {
+  replaceWith(folder, path, (unfinished) => {
+    writeFileSync(unfinished, content);
+    utimesSync(unfinished, time / 1000, time / 1000);
+  });
 }

@@ -1,5 +1,6 @@
 import { chmodSync, lstatSync, type Stats } from 'node:fs';
 import { dirname } from 'node:path';
+import { RealFolders } from '../real-folders.ts';
 import type { Site } from './site.ts';
 
 /**
@@ -10,26 +11,16 @@ export const fileOnDisk = (site: Site, local: string): Stats | undefined => file
 
 /** The same for many files, with one lstat for each of their folders. */
 export function fileFinder({ paths }: Site): (local: string) => Stats | undefined {
-  const look = (local: string): Stats | undefined => lstatSync(paths.absolute(local), { throwIfNoEntry: false });
-  const folders = new Map([['.', true]]);
-  const isFolder = (folder: string): boolean => {
-    let found = folders.get(folder);
-    if (found === undefined) {
-      found = isFolder(dirname(folder)) && (look(folder)?.isDirectory() ?? false);
-      folders.set(folder, found);
-    }
-    return found;
-  };
+  const folders = new RealFolders(paths.root);
   return (local) => {
-    const stats = isFolder(dirname(local)) ? look(local) : undefined;
+    const stats = folders.has(dirname(local)) ? lstatSync(paths.absolute(local), { throwIfNoEntry: false }) : undefined;
     return stats?.isFile() || stats?.isSymbolicLink() ? stats : undefined;
   };
 }
 
-export function allowWriting({ paths }: Site, local: string): void {
-  const path = paths.absolute(local);
-  const stats = lstatSync(path);
-  if (stats.isFile() && !(stats.mode & 0o200)) chmodSync(path, (stats.mode & 0o777) | 0o200);
+export function allowWriting(site: Site, local: string): void {
+  const stats = fileOnDisk(site, local);
+  if (stats?.isFile() && !(stats.mode & 0o200)) chmodSync(site.paths.absolute(local), (stats.mode & 0o777) | 0o200);
 }
 
 /** Makes a file read-only, as all files are that aren't open. */

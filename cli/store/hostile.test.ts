@@ -17,6 +17,7 @@ import { dirname, join } from 'node:path';
 import { describe, test } from 'node:test';
 import { orvikHere, Workspace } from '../testing.ts';
 import { asidePath } from './working/aside.ts';
+import { start as startPlacing } from './working/place-job.ts';
 import { digestOf } from './disk/digest.ts';
 import { objectPath } from './contents/objects.ts';
 import { newState, openStore, readState, storeAt, writeState, type State, type Store } from './state/state.ts';
@@ -137,7 +138,24 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       run: [['status'], ['restore', 'version', 'main', '--mode=hard']],
       says: /^$/,
     },
-    ...['lock', 'objects', 'versions', 'cache', 'temporary', 'state.json'].map((name) => ({
+    {
+      what: 'a store that is a link to that of another workspace',
+      lay(trap) {
+        const own = join(trap.outside, 'own');
+        mkdirSync(own);
+        writeFileSync(join(own, 'a'), 'mine');
+        renameSync(trap.store.folder, join(own, '.orvik'));
+        symlinkSync('../own/.orvik', trap.store.folder);
+      },
+      run: [
+        ['status'],
+        ['stage', '--', '.'],
+        ['create', 'version', '--description', 'evil'],
+        ['restore', 'version', 'main', '--mode=hard'],
+      ],
+      says: /is a link, so this workspace is not opened/,
+    },
+    ...['lock', 'objects', 'versions', 'cache', 'temporary', 'state.json', 'state.before.json'].map((name) => ({
       what: `a link in place of ${name}`,
       lay: (trap: Trap) => trap.link(`.orvik/${name}`),
       run: [['status'], ['stage', '--', '.']],
@@ -181,6 +199,21 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       },
       run: [['status']],
       says: /is in the way/,
+    },
+    {
+      what: 'unfinished work that deletes a link, and a file behind it',
+      lay(trap) {
+        symlinkSync('..', join(trap.root, 'way'));
+        noteUndertaking(trap.store.folder, {
+          mark: markOf(readState(trap.store)),
+          writes: [],
+          deletes: ['way/precious', 'way/emptied/x', 'way'],
+          since: { disk: Date.now() + 1000, here: Date.now() },
+        });
+        mkdirSync(join(trap.outside, 'emptied'));
+      },
+      run: [['status']],
+      says: /^$/,
     },
     {
       what: 'a file that was put aside, in a folder that leads elsewhere',
@@ -233,7 +266,7 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       },
       isCompiled: false,
       run: [['status']],
-      says: /is not a folder/,
+      says: /is a link or a file/,
     },
     {
       what: 'an ignore file that leads elsewhere',
@@ -256,6 +289,33 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       assert.deepEqual(trap.around(), before);
       assert.equal(readFileSync(join(trap.outside, 'precious'), 'utf8'), 'mine');
     });
+});
+
+test('no workspace is made in the store of another one', async () => {
+  using trap = await Trap.make();
+  const folder = join(trap.outside, 'new');
+  mkdirSync(folder);
+  symlinkSync(trap.store.folder, join(folder, '.orvik'));
+  const before = readdirSync(trap.store.folder);
+  assert.match(await trap.run('create', 'workspace', folder), /is a link, so this workspace is not opened/);
+  assert.deepEqual(readdirSync(trap.store.folder), before);
+});
+
+test('no thread writes behind a link, however it got there', async () => {
+  using trap = await Trap.make();
+  trap.keep('evil');
+  symlinkSync('..', join(trap.root, 'way'));
+  const { folder } = trap.store;
+  const jobs = startPlacing({ root: trap.root, folder, since: undefined });
+  const item = { type: 'F', hash: digestOf('evil'), size: 4, mtime: 0 };
+  const paths = ['way/precious', 'way/new', 'way/new/deep'];
+  for (const job of ['place', 'fill'])
+    assert.deepEqual(
+      jobs[job]!(JSON.stringify(paths.map((path) => [path, item]))),
+      paths.map(() => 'fixed'),
+    );
+  assert.deepEqual(trap.around(), ['precious', 'workspace']);
+  assert.equal(readFileSync(join(trap.outside, 'precious'), 'utf8'), 'mine');
 });
 
 const hasPipes = process.platform !== 'win32';

@@ -10,7 +10,8 @@ import {
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute } from '../paths.ts';
-import { closeToOthers, isStore, newState, openStore, readState, storeAt, writeState } from './state/state.ts';
+import { statsAt } from './disk/files.ts';
+import { checkPlaces, isStore, newState, openStore, readState, storeAt, writeState } from './state/state.ts';
 
 /** The format version of new stores; the client offers to migrate older ones. */
 const storeSchema = 2;
@@ -24,8 +25,8 @@ export async function createWorkspace(input: {
   const store = storeAt(root);
   if (input.store && absolute(input.store) !== store.folder)
     throw new Failure('refused', 'A workspace can only keep its versions in its own folder.');
-  makeFolder(store.folder);
-  closeToOthers(store.folder);
+  if (!statsAt(store.folder)) makeFolder(store.folder);
+  checkPlaces(store);
   for (const folder of ['objects', 'versions']) mkdirSync(join(store.folder, folder), { recursive: true });
   const { withLock } = await import('./working/change.ts');
   await withLock(store.folder, () => {

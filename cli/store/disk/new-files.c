@@ -73,20 +73,29 @@ static char *read_content(struct work *work, const char *name, size_t size) {
   return NULL;
 }
 
+/* Opens a folder in another one, and makes it if it is missing. -1 for a symlink. */
+static int enter(int parent, const char *name) {
+  const int flags = O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
+  int folder = openat(parent, name, flags);
+  if (folder < 0 && errno == ENOENT && (!mkdirat(parent, name, 0777) || errno == EEXIST))
+    folder = openat(parent, name, flags);
+  return folder;
+}
+
 /* Links a content from the supply into the store. Returns 0 also when a damaged copy was found before: JavaScript then
    checks the hash. */
 static int give_content(struct work *work, const char *name) {
-  char supplied[NAME_SIZE + 16], stored[NAME_SIZE + 16], damaged[NAME_SIZE + 24];
+  char supplied[NAME_SIZE + 16], first[16], second[3], damaged[NAME_SIZE + 16];
   sprintf(supplied, "%.1s/%s", name, name);
-  sprintf(stored, "objects/%.2s/%.2s/%s", name, name + 2, name);
-  sprintf(damaged, "%s.damaged", stored);
-  for (int tries = 0; tries < 2; tries++) {
-    if (!linkat(work->supply, supplied, work->store, stored, 0) || errno == EEXIST)
-      return faccessat(work->store, damaged, F_OK, 0) != 0;
-    if (errno != ENOENT) return 0;
-    make_folder(work->store, stored);
-  }
-  return 0;
+  sprintf(first, "objects/%.2s", name);
+  sprintf(second, "%.2s", name + 2);
+  sprintf(damaged, "%s.damaged", name);
+  int outer = enter(work->store, first), folder = outer < 0 ? -1 : enter(outer, second);
+  int isThere = folder >= 0 && (!linkat(work->supply, supplied, folder, name, 0) || errno == EEXIST) &&
+                faccessat(folder, damaged, F_OK, 0) != 0;
+  if (folder >= 0) close(folder);
+  if (outer >= 0) close(outer);
+  return isThere;
 }
 
 static double milliseconds(struct timespec time) { return time.tv_sec * 1e3 + time.tv_nsec / 1e6; }

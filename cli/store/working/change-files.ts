@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { Failure, failureOf } from '../../failure.ts';
 import { putBack } from './aside.ts';
 import { diskPath } from '../../disk-names.ts';
+import { RealFolders } from '../../real-folders.ts';
 import { statsAt } from '../disk/files.ts';
 import { standOn } from '../state/ground.ts';
 import { withLock } from './change.ts';
@@ -145,7 +146,9 @@ async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
   const plan: Plan = { writes, deletes, since: undertaking.since, goesOn: true };
   // Checked again: somebody may have changed the folder since, or put a symlink into it.
   const inTheWay = checkWay(store.root, plan);
+  const folders = new RealFolders(store.root);
   for (const [path, item] of writes) {
+    if (!folders.has(dirname(path))) continue;
     const place = diskPath(store.root, path);
     if (isChangedSince(statsAt(place), undertaking.since) && isLeftover(store.root, path, item)) rmSync(place);
   }

@@ -2,6 +2,7 @@ import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Crew, tasksOf } from '../threads/crew.ts';
 import { diskPath, isText } from '../../disk-names.ts';
+import { RealFolders } from '../../real-folders.ts';
 import { statsAt, temporaryPath } from '../disk/files.ts';
 import type { Known } from '../scan/folder-scan.ts';
 import { copyHelpers, inTasks, onTaskOf, type OnFile } from '../threads/tasks.ts';
@@ -52,11 +53,12 @@ export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]):
       const known: (Filling | undefined)[] = await writing.finish(onFile);
       await fillRest(aside, chosen, known, onFile);
       const filled: Filled = { facts: [], lost: [], rest: others };
+      const there = new RealFolders(setting.root);
       let next = 0;
       for (const [folder, files] of groups) {
         const first = next;
         next += files.length;
-        if (!move(diskPath(aside.root, folder), diskPath(setting.root, folder))) {
+        if (!there.has(dirname(folder)) || !move(diskPath(aside.root, folder), diskPath(setting.root, folder))) {
           filled.rest = [...filled.rest, ...files];
           continue;
         }

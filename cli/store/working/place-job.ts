@@ -4,7 +4,6 @@ import {
   fstatSync,
   futimesSync,
   lstatSync,
-  mkdirSync,
   openSync,
   readFileSync,
   readSync,
@@ -19,7 +18,8 @@ import { asidePath } from './aside.ts';
 import type { Jobs } from '../threads/jobs.ts';
 import { copyAndHash, digestOf, hashFile, pieceSize, readFlags, readStored, withFile } from '../disk/digest.ts';
 import { diskPath } from '../../disk-names.ts';
-import { cloneFile, createFile, makeFolder, statsAt, temporaryPath } from '../disk/files.ts';
+import { RealFolders } from '../../real-folders.ts';
+import { cloneFile, createFile, statsAt, temporaryPath } from '../disk/files.ts';
 import type { Known } from '../scan/folder-scan.ts';
 import { isLost, objectPath, putAside } from '../contents/objects.ts';
 import { stampOf } from '../disk/stamps.ts';
@@ -46,8 +46,9 @@ export interface PlaceSetting {
 export type Placed = Known | 'changed' | 'lost' | 'fixed';
 
 export function start(setting: PlaceSetting): Jobs {
+  const folders = new RealFolders(setting.root);
   const each = (task: string, work: typeof place): Placed[] =>
-    (JSON.parse(task) as [string, Item][]).map(([path, item]) => work(setting, path, item));
+    (JSON.parse(task) as [string, Item][]).map(([path, item]) => work(setting, folders, path, item));
   return {
     place: (task) => each(task, place),
     fill: (task) => each(task, fill),
@@ -55,10 +56,10 @@ export function start(setting: PlaceSetting): Jobs {
 }
 
 /** Writes a file into a new temporary folder. */
-function fill(setting: PlaceSetting, path: string, item: Item): Placed {
+function fill(setting: PlaceSetting, folders: RealFolders, path: string, item: Item): Placed {
   const target = join(setting.root, path);
   try {
-    makeFolder(dirname(target));
+    if (!folders.make(dirname(path))) return 'fixed';
     const stats = write(setting, target, item, undefined);
     if (stats) return knownOf(stats, item);
   } catch (error) {
@@ -70,18 +71,21 @@ function fill(setting: PlaceSetting, path: string, item: Item): Placed {
 }
 
 /** Writes a temporary file and exchanges it with the old one, so that no half-written file is ever visible. */
-function place(setting: PlaceSetting, path: string, item: Item): Placed {
+function place(setting: PlaceSetting, folders: RealFolders, path: string, item: Item): Placed {
   const { root, folder, since } = setting;
   const target = diskPath(root, path);
   const temporary = temporaryPath(folder);
   try {
-    const before = statsAt(target);
+    const before = folders.has(dirname(path)) ? statsAt(target) : undefined;
     const own = write(setting, temporary, item, before);
     if (!own) {
       rmSync(temporary, { force: true });
       return 'lost';
     }
-    if (!before) mkdirSync(diskPath(root, dirname(path)), { recursive: true });
+    if (!before && !folders.make(dirname(path))) {
+      rmSync(temporary, { force: true });
+      return 'fixed';
+    }
     if (!replaceUnlessChanged(temporary, target, since, () => asidePath(folder, path))) {
       rmSync(temporary, { force: true });
       return 'changed';

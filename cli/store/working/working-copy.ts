@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { findNested } from '../../clashes.ts';
 import { Failure } from '../../failure.ts';
 import { foldedHere } from '../../paths.ts';
+import { RealFolders } from '../../real-folders.ts';
 import { isAnyAside, putBack } from './aside.ts';
 import { Crew, tasksOf } from '../threads/crew.ts';
 import { digestOf, hashFile } from '../disk/digest.ts';
@@ -188,7 +189,10 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
   const { writes, deletes, since, access, supply, onFile } = plan;
   const [changed, fixed]: [string[], string[]] = [[], []];
   const emptied = new Set<string>();
+  const folders = new RealFolders(root);
   for (const path of deletes) {
+    // Behind a symlink lie other files than this one, which has gone already.
+    if (!folders.has(dirname(path))) continue;
     try {
       const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
       if (!isGone) changed.push(path);
