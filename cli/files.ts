@@ -1,5 +1,17 @@
-import { fstatSync, readFileSync, realpathSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  fstatSync,
+  lstatSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
+import { Failure } from './failure.ts';
+import { isWithin } from './paths.ts';
 
 function isFile(path: string): boolean {
   try {
@@ -9,13 +21,38 @@ function isFile(path: string): boolean {
   }
 }
 
-/** The nearest file of this name, in the folder or above it. The folder itself need not exist. */
+/**
+ * The nearest file of this name, in the folder or above it. The folder itself need not exist. One above counts only if it
+ * has the folder's owner, or is the system's.
+ */
 export function findUpwards(folder: string, name: string): string | undefined {
   for (let at = folder; ; at = dirname(at)) {
     const path = join(at, name);
-    if (isFile(path)) return path;
+    if (isFile(path) && (at === folder || lstatSync(path).uid === 0 || hasOneOwner(folder, path))) return path;
     if (at === dirname(at)) return undefined;
   }
+}
+
+/**
+ * Whether a folder and something above it have one owner. In a shared folder such as /tmp, another user could put
+ * something that would apply to all folders below.
+ */
+export function hasOneOwner(folder: string, above: string): boolean {
+  const stats = lstatSync(folder, { throwIfNoEntry: false });
+  // For a folder that doesn't exist yet, its parent counts.
+  return stats ? stats.uid === lstatSync(above, { throwIfNoEntry: false })?.uid : hasOneOwner(dirname(folder), above);
+}
+
+/**
+ * The path of a file of ours in a folder that may come from elsewhere. Fails for a link that leads out of it, also where
+ * nothing is yet: whoever writes there would change a file of others.
+ */
+export function ownFile(folder: string, name: string): string {
+  const path = join(folder, name);
+  const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink();
+  if (isLink && !(existsSync(path) && isWithin(folder, path)))
+    throw new Failure('refused', `${path} is a link to somewhere outside the folder.`);
+  return path;
 }
 
 export function readIfThere(path: string): string {
@@ -33,7 +70,9 @@ export function replaceFile(path: string, text: string): void {
   const target = found ? realpathSync(path) : path;
   const draft = `${target}.${process.pid}.tmp`;
   try {
-    writeFileSync(draft, text, { flush: true, mode: found?.mode });
+    // What a killed run has left, or a link that somebody has laid there.
+    rmSync(draft, { force: true });
+    writeFileSync(draft, text, { flag: 'wx', flush: true, mode: found?.mode });
     renameSync(draft, target);
   } catch (error) {
     rmSync(draft, { force: true });

@@ -12,7 +12,7 @@ import { Failure } from './failure.ts';
  * of a folder.
  */
 export class RealFolders {
-  private readonly root: string;
+  readonly root: string;
   private readonly seen = new Set(['.']);
 
   constructor(root: string) {

@@ -1,6 +1,6 @@
 import { rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
-import { basename, dirname, join, relative } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { ProtoCmdSyncThumb, ProtoThumbnailResponse } from '../../desktop/ui/schema/index.ts';
 import { DrawingPool } from '../../td/render/index.ts';
 import { Failure } from '../failure.ts';
@@ -13,9 +13,10 @@ import { placesOf } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
 import { replaceWith } from '../store/disk/files.ts';
-import type { Store } from '../store/state/state.ts';
 import { openWork } from './work.ts';
 
+/** In the store of the workspace. */
+const thumbnailFolder = 'thumbnail';
 const edge = 512;
 const extensions = ['.png', '.jpg'];
 const kinds = ['both', 'blur', 'thumb'];
@@ -37,7 +38,6 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
     throw new Failure('invalidArguments', `--attr is one of ${kinds.join(', ')}, not "${input.attr}".`);
   const work = openWork(input);
   const { server, view, paths } = work;
-  const folder = join(work.store.folder, 'thumbnail');
   const folders = new RealFolders(work.store.folder);
   const skipped = new Skipped();
   const found: [local: string, revision: Revision][] = [];
@@ -57,11 +57,9 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
     const thumbnails = await Promise.all(
       found.map(async ([local, revision]) => {
         if (!work.isInStore(local)) return undefined;
-        const base = join(folder, work.inStore(local));
-        const kept = input.force ? undefined : keptExtension(base, revision);
-        const extension =
-          kept ??
-          (await draw(pool, { base, folders, store: work.store }, contentPath(server, revision.hash), revision));
+        const place = join(thumbnailFolder, work.inStore(local));
+        const kept = input.force ? undefined : keptExtension(join(folders.root, place), revision);
+        const extension = kept ?? (await draw(pool, folders, place, contentPath(server, revision.hash), revision));
         if (!extension) return undefined;
         return fill(new ProtoThumbnailResponse(), {
           depotfile: revision.path,
@@ -78,7 +76,7 @@ export async function syncThumbnails(input: ThumbnailInput): Promise<ProtoCmdSyn
     for (const [at, [local]] of found.entries())
       if (!thumbnails[at]) skipped.add(paths.relative(local), 'showsNothing');
     return fill(new ProtoCmdSyncThumb(), {
-      cachedir: folder,
+      cachedir: join(folders.root, thumbnailFolder),
       skipped: skipped.list,
       thumbnails: thumbnails.filter((thumbnail) => thumbnail !== undefined),
     });
@@ -95,36 +93,31 @@ function keptExtension(base: string, { time }: Revision): string | undefined {
   });
 }
 
-interface Place {
-  /** The path without its extension. */
-  base: string;
-  folders: RealFolders;
-  store: Store;
-}
-
 async function draw(
   pool: DrawingPool,
-  { base, folders, store }: Place,
+  folders: RealFolders,
+  place: string,
   path: string,
   revision: Revision,
 ): Promise<string | undefined> {
-  const inner = relative(store.folder, dirname(base));
+  const base = join(folders.root, place);
   const picture = await pool.drawFile(path, edge, join(dirname(path), basename(revision.path))).catch(() => undefined);
   if (!picture) {
-    if (folders.has(inner)) for (const other of [...extensions, blurExtension]) rmSync(base + other, { force: true });
+    if (folders.has(dirname(place)))
+      for (const other of [...extensions, blurExtension]) rmSync(base + other, { force: true });
     return undefined;
   }
-  if (!folders.make(inner)) return undefined;
+  if (!folders.make(dirname(place))) return undefined;
   // Blur hash first: once there is a picture, the client no longer looks for it.
-  put(store, base + blurExtension, await pool.blurHash(picture), revision.time);
+  put(folders, base + blurExtension, await pool.blurHash(picture), revision.time);
   for (const other of extensions) if (other !== `.${picture.type}`) rmSync(base + other, { force: true });
-  put(store, `${base}.${picture.type}`, picture.bytes, revision.time);
+  put(folders, `${base}.${picture.type}`, picture.bytes, revision.time);
   return `.${picture.type}`;
 }
 
 /** By rename: the client reads the file as soon as it exists. */
-function put({ folder }: Store, path: string, content: string | Uint8Array, time: number): void {
-  replaceWith(folder, path, (unfinished) => {
+function put({ root }: RealFolders, path: string, content: string | Uint8Array, time: number): void {
+  replaceWith(root, path, (unfinished) => {
     writeFileSync(unfinished, content);
     utimesSync(unfinished, time / 1000, time / 1000);
   });
