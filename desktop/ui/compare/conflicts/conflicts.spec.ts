@@ -42,6 +42,8 @@ afterEach(() => {
 });
 
 const resolves = () => canned.asked.filter(([verb]) => verb === 'resolve').map((args) => args.join(' '));
+/** Whether one side can be pressed for all files. */
+const isOffered = (id: string) => !(document.getElementById(id) as HTMLButtonElement).disabled;
 const providers = () => [{ provide: DiffEditors, useValue: editors }];
 
 describe('conflicts with the server', () => {
@@ -211,6 +213,8 @@ describe('conflicts with the server', () => {
     held = list;
     const { answer } = await open();
     if (list === 'gone') await vi.waitFor(() => expect(textOf(id('comparable-error-message'))).toBeTruthy());
+    const sides = ['mine', 'theirs'].map((side) => isOffered(id(`clickable-keep-${side}-all`)));
+    expect(sides).toEqual(Array(2).fill(list.includes('a.txt')));
     await click(id('clickable-cancel'));
     expect(await answer).toEqual({ resolvedAllConflicts });
   });
@@ -285,6 +289,12 @@ describe('conflicts of local versions', () => {
     await click(id('clickable-resolve'));
     expect(await answer).toEqual({ resolvedAllConflicts: true });
     expect(resolves()[2]).toBe(of('d.txt', 'mine', 2));
+  });
+
+  it('offers no side for all files before there are some', async () => {
+    sets.clear();
+    await open();
+    expect(['mine', 'theirs'].map((side) => isOffered(id(`clickable-keep-${side}-all`)))).toEqual([false, false]);
   });
 
   it('lets people choose among the sets, by keyboard too', async () => {
