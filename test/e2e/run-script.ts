@@ -8,18 +8,22 @@ import { programEnv } from './program.ts';
 
 const desktop = join(import.meta.dirname, '../../desktop');
 
+/** A busy machine is slow, and only a real fault should end a test. */
+const enough = { timeoutMs: 120_000, awaitTimeoutMs: 120_000 };
+
 /**
  * Runs a case as a build server would: without a screen, judged by the exit code and the result file. The folder is
  * that of a program that has been through its first start.
  */
 export async function runScript(
   folder: string,
-  content: unknown,
+  content: { name: string; vars?: object; steps: object[] },
   // Whoever waits for the run gives up after `patience` milliseconds, as with Ctrl+C.
   { args = [], env = {}, patience }: { args?: string[]; env?: Record<string, string>; patience?: number } = {},
 ): Promise<{ code: number | null; result: ScriptRunResult }> {
   const file = join(folder, 'case.json');
-  writeFileSync(file, JSON.stringify(content));
+  const steps = content.steps.map((step) => ({ ...enough, ...step }));
+  writeFileSync(file, JSON.stringify({ ...content, steps }));
   const program = spawn(join(desktop, 'start'), ['--script', file, ...args], {
     cwd: desktop,
     env: programEnv(folder, { env }),

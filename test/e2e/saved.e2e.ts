@@ -116,12 +116,8 @@ test('what an experiment has sent to a changelist is submitted from there alone'
   await says(/Created changelist @\d+ from "Fog"\./);
   team.ann.orvik('use', 'experiment');
   assert.equal(team.ann.read('crab.txt'), 'one\n');
-  const { changelist } = /(?<changelist>\d+)/.exec(
-    await page
-      .getByText(/Created changelist/)
-      .first()
-      .innerText(),
-  )!.groups!;
+  // The message that names it may have gone by now.
+  const { changelist } = /change: (?<changelist>\d+)/.exec(team.ann.orvik('list', 'changelists', 'pending'))!.groups!;
   assert.throws(() => team.ann.orvik('submit', 'cl', changelist!), { stdout: /come from "Fog": switch to it first/ });
   team.ann.orvik('use', 'experiment', 'Fog');
   team.ann.orvik('submit', 'cl', changelist!);

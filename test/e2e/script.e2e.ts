@@ -9,7 +9,7 @@ import { runScript } from './run-script.ts';
 const folder = mkdtempSync(join(tmpdir(), 'orvik-script-'));
 after(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
 
-async function runCase(name: string, content: unknown, args: string[] = [], patience?: number) {
+async function runCase(name: string, content: Parameters<typeof runScript>[1], args: string[] = [], patience?: number) {
   const home = join(folder, name);
   seedProfile(home);
   mkdirSync(join(home, 'ship/.orvik'), { recursive: true });

@@ -1,3 +1,4 @@
+import { manifest } from '../../../app/shared/manifest.ts';
 import { LogSeverity } from '../../core/index.ts';
 import { CannedBackEnd } from '../../testing/canned-back-end.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
@@ -25,9 +26,11 @@ it('tells of the program, the folder, the back end and the log, but no password'
   backEnd.reply = JSON.stringify({ body: { envvars }, header: {} });
   const log = [entry('first\nsecond', LogSeverity.Error), entry('x'.repeat(200), LogSeverity.Warning)];
   const report = await diagnosticReport({ workdir: '/art', absPath: '/art/sea', xqservers: ['forge:1666'], log });
-  expect(report).toMatch(
-    /^currentDate: \d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z\napp:\n {2}version: v2026\.7\.0\/linux\//,
-  );
+  expect(report.split('\n').slice(0, 3)).toEqual([
+    expect.stringMatching(/^currentDate: \d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/),
+    'app:',
+    expect.stringContaining(`  version: v${manifest.version}/linux/`),
+  ]);
   expect(report).not.toContain('pst');
   expect(report.slice(report.indexOf('  workdir'))).toBe(
     `  workdir: /art
