@@ -14,14 +14,12 @@ import {
   type Item,
 } from '../store/contents/tree.ts';
 import { writeVersions } from '../store/state/version-files.ts';
+import { lineOf } from '../store/state/timeline.ts';
 import type { Version } from '../store/state/version-list.ts';
 
 /** The oldest ancestor of the current version. */
-export function rootOf({ head, versions }: State): Version | undefined {
-  let at = versions.get(head.hash);
-  while (at && versions.has(at.parent)) at = versions.get(at.parent);
-  return at;
-}
+export const rootOf = ({ head, versions }: State): Version | undefined =>
+  [...lineOf(versions, versions.get(head.hash))].at(-1);
 
 /** Saves what was prepared in memory. */
 export type Settle = () => Promise<void>;

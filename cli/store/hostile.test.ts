@@ -20,7 +20,16 @@ import { asidePath } from './working/aside.ts';
 import { start as startPlacing } from './working/place-job.ts';
 import { digestOf } from './disk/digest.ts';
 import { objectPath } from './contents/objects.ts';
-import { newState, openStore, readState, storeAt, writeState, type State, type Store } from './state/state.ts';
+import {
+  newState,
+  openStore,
+  readState,
+  storeAt,
+  writeState,
+  type Experiment,
+  type State,
+  type Store,
+} from './state/state.ts';
 import { markOf, noteUndertaking } from './working/unfinished.ts';
 
 const backEnd = join(import.meta.dirname, '../orvik');
@@ -318,6 +327,85 @@ test('no thread writes behind a link, however it got there', async () => {
   assert.equal(readFileSync(join(trap.outside, 'precious'), 'utf8'), 'mine');
 });
 
+/** Runs a command in a process of its own: one that never ends would stop the test as well. */
+function runToEnd(trap: Trap, args: readonly string[]): { stdout: string; status: number | null } {
+  const { stdout, status, signal } = spawnSync(backEnd, args, {
+    cwd: trap.root,
+    timeout: 30_000,
+    killSignal: 'SIGKILL',
+    encoding: 'utf8',
+  });
+  assert.equal(signal, null, `"${args.join(' ')}" went on for ever`);
+  return { stdout, status };
+}
+
+describe('every command ends, whatever a strange store says', () => {
+  const restore = ['restore', 'version', 'HEAD', '--mode=hard'];
+  const damagedTree = /^The version store is damaged/;
+  const cases: { what: string; lay(trap: Trap): void; run: string[][]; says: RegExp }[] = [
+    ...[
+      { depth: 40, copies: 2, run: [['status'], restore, ['describe', 'version', 'HEAD']], says: damagedTree },
+      // As people have them who copy whole folders.
+      { depth: 3, copies: 30, run: [['status']], says: /^deleted/ },
+    ].map(({ depth, copies, run, says }) => ({
+      what: `${depth} folders that each hold the next one ${copies} times`,
+      lay(trap: Trap) {
+        let hash = trap.list('x');
+        for (let i = 0; i < depth; i++)
+          hash = trap.keep(JSON.stringify(Array.from({ length: copies }, (_, name) => [`${name}`, 'D', hash, 0, 0])));
+        trap.edit((state) => (state.versions.get(state.head.hash)!.tree = hash));
+      },
+      run,
+      says,
+    })),
+    ...[1, 1500].map((depth) => ({
+      what: `${depth} folders in each other that end in the first one`,
+      lay(trap: Trap) {
+        const hashes = Array.from({ length: depth }, (_, i) => digestOf(`${i}`));
+        hashes.forEach((hash, i) => {
+          const path = objectPath(trap.store.folder, hash);
+          mkdirSync(dirname(path), { recursive: true });
+          writeFileSync(path, JSON.stringify([['a', 'D', hashes[(i + 1) % depth], 0, 0]]));
+        });
+        trap.edit((state) => (state.versions.get(state.head.hash)!.tree = hashes[0]!));
+      },
+      run: [['status'], restore, ['describe', 'version', 'HEAD']],
+      says: damagedTree,
+    })),
+    {
+      what: 'versions and experiments that come before themselves',
+      lay: (trap) =>
+        trap.edit((state) => {
+          const [main, one, two] = state.experiments as [Experiment, Experiment, Experiment];
+          [main.parent, one.parent, two.parent] = [one.id, two.id, one.id];
+          const first = [...state.versions].find(({ parent }) => !parent)!;
+          first.parent = state.head.hash;
+        }),
+      run: [
+        ['status'],
+        ['list', 'versions'],
+        ['list', 'experiments'],
+        ['render', 'graph'],
+        ['diff', 'experiment', 'one'],
+        ['list', 'conflicts', 'experiment', 'one'],
+        ['resolve', 'experiment', 'one', 'a'],
+        ['squash', 'HEAD'],
+      ],
+      says: /^/,
+    },
+  ];
+  for (const { what, lay, run, says } of cases)
+    test(what, async () => {
+      using trap = await Trap.make();
+      for (const name of ['one', 'two']) await trap.run('create', 'experiment', name);
+      writeFileSync(join(trap.root, 'a'), '2');
+      await trap.run('stage', '--', '.');
+      await trap.run('create', 'version', '--description', 'second');
+      lay(trap);
+      for (const args of run) assert.match(runToEnd(trap, args).stdout, says, args.join(' '));
+    });
+});
+
 const hasPipes = process.platform !== 'win32';
 
 describe('no command waits for a file of a strange store that never ends', { skip: !hasPipes }, () => {
@@ -349,14 +437,7 @@ describe('no command waits for a file of a strange store that never ends', { ski
           rmSync(place, { force: true });
           put(place);
         }
-        // In a process of its own: a read that waits would stop the test as well.
-        const { stdout, status, signal } = spawnSync(backEnd, run, {
-          cwd: trap.root,
-          timeout: 30_000,
-          killSignal: 'SIGKILL',
-          encoding: 'utf8',
-        });
-        assert.equal(signal, null, 'it went on for ever');
+        const { stdout, status } = runToEnd(trap, run);
         assert.equal(status, says ? 1 : 0, stdout);
         if (says) assert.match(stdout, says);
       });

@@ -66,11 +66,20 @@ function readListing(text: string): Folder {
 const isRow = (row: unknown): boolean =>
   Array.isArray(row) && ['F', 'D', 'L'].includes(row[1]) && row[3] >= 0 && Number.isSafeInteger(row[3]);
 
+/** No `Map` could hold more files, and so no status and no restore. */
+const mostFiles = 2 ** 24;
+/** Systems take paths of some thousand letters at most. */
+const mostDepth = 500;
+/** After so many folders, they are checked for the first time. Much deeper, a walk would run out of stack. */
+const manyFolders = 1024;
+
 /** Reads trees. Caches every folder, since objects never change. */
 export class TreeReader {
   private readonly folder: string;
   private readonly read = new Map<string, Folder>();
   private readonly isCareful: boolean;
+  private walked = 0;
+  private nextCheck = manyFolders;
 
   /** `isCareful` verifies the hash of each listing. That takes time, so only commands that change files need it. */
   constructor(storeFolder: string, isCareful = false) {
@@ -81,6 +90,7 @@ export class TreeReader {
   /** The items of a folder; an empty hash stands for an empty folder. */
   items(hash: string): Folder {
     if (!hash) return empty;
+    if (++this.walked > this.nextCheck) this.checkSizes();
     let found = this.read.get(hash);
     if (!found) {
       const text = storedText(this.folder, hash);
@@ -89,6 +99,26 @@ export class TreeReader {
       this.read.set(hash, found);
     }
     return found;
+  }
+
+  /**
+   * Fails for a folder that nobody can have saved. In a store from elsewhere, each of 40 folders can hold the next one
+   * twice, or one holds itself: a walk through them would never end.
+   */
+  private checkSizes(): void {
+    this.nextCheck *= 2;
+    const sizes = new Map<string, number>();
+    const sizeOf = (hash: string, depth: number): number => {
+      let size = sizes.get(hash);
+      if (size !== undefined) return size;
+      if (depth > mostDepth) return Infinity;
+      size = 0;
+      for (const { type, hash: inner } of this.read.get(hash)?.values() ?? [])
+        size += 1 + (type === 'D' ? sizeOf(inner, depth + 1) : 0);
+      sizes.set(hash, size);
+      return size;
+    };
+    for (const hash of this.read.keys()) if (sizeOf(hash, 0) > mostFiles) throw damaged();
   }
 
   /** The items of a folder, or none when it has been pruned. */

@@ -1,6 +1,6 @@
 import { Failure } from '../../failure.ts';
 import { mainId, type Experiment, type Reference, type State } from './state.ts';
-import type { Version } from './version-list.ts';
+import type { Version, VersionList } from './version-list.ts';
 
 /** The first reference of an experiment. Others are added when somebody continues from an older version. */
 export const primaryName = ({ id, name }: Pick<Experiment, 'id' | 'name'>): string =>
@@ -48,27 +48,41 @@ export function isIn(state: State, experiment: Experiment, version: Version): bo
   return false;
 }
 
+/** One after the other, up to the last. In a store from elsewhere they may form a circle: then up to the first again. */
+function* chain<T>(first: T | undefined, next: (one: T) => T | undefined): Generator<T> {
+  const seen = new Set<T>();
+  for (let at = first; at && !seen.has(at); at = next(at)) {
+    seen.add(at);
+    yield at;
+  }
+}
+
+/** A version and all before it, newest first. */
+export const lineOf = (versions: VersionList, version: Version | undefined): Generator<Version> =>
+  chain(version, ({ parent }) => versions.get(parent));
+
 /** The version at which an experiment, or its topmost parent, branched off Main. */
 export function startOf({ experiments, versions }: State, experiment: Experiment): Version | undefined {
-  let first = experiment;
-  while (first.parent && first.parent !== mainId) first = experiments.find(({ id }) => id === first.parent)!;
-  return versions.get(first.base);
+  const parents = chain(experiment, ({ parent }) => experiments.find(({ id }) => id === parent && id !== mainId));
+  return versions.get([...parents].at(-1)!.base);
 }
 
 /** The versions on which an experiment stands, newest first, down to where it or its topmost parent branched off Main. */
 export function versionsSinceMain(state: State, experiment: Experiment): Version[] {
   const start = startOf(state, experiment);
   const found: Version[] = [];
-  let at = state.versions.get(headIn(state, experiment).hash);
-  for (; at && at !== start; at = state.versions.get(at.parent)) found.push(at);
+  for (const each of lineOf(state.versions, state.versions.get(headIn(state, experiment).hash))) {
+    if (each === start) break;
+    found.push(each);
+  }
   return found;
 }
 
 /** The last merged tree of each experiment, by id, from a version and its ancestors. */
 export function takenBy(state: State, version: Version | undefined): Record<string, string> {
   const taken: Record<string, string> = {};
-  for (let at = version; at; at = state.versions.get(at.parent))
-    for (const [id, tree] of Object.entries(at.taken ?? {})) taken[id] ??= tree;
+  for (const each of lineOf(state.versions, version))
+    for (const [id, tree] of Object.entries(each.taken ?? {})) taken[id] ??= tree;
   return taken;
 }
 
