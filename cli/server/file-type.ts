@@ -37,13 +37,24 @@ export const linkContent = (path: string): Buffer => readlinkSync(path, 'buffer'
 export function exclusiveRule(server: Server): (path: string) => boolean {
   const rows = server.db.prepare('SELECT pattern FROM exclusive').all() as { pattern: string }[];
   if (!rows.length) return () => false;
-  const patterns = rows.map(({ pattern }) => {
-    const text = pattern
-      .split(/(\.\.\.|\*)/)
-      .map((part) => (part === '...' ? '.*' : part === '*' ? '[^/]*' : part.replace(/[\\^$+?.()|[\]{}]/g, '\\$&')))
-      .join('');
-    return `(?:${pattern.startsWith('//') ? '^' : '/'}${text}$)`;
-  });
+  const patterns = rows.map(({ pattern }) => `(?:${pattern.startsWith('//') ? '^' : '/'}${expressionOf(pattern)}$)`);
   const any = new RegExp(patterns.join('|'), 'i');
   return (path) => any.test(path);
+}
+
+/**
+ * "..." stands for anything, "*" for anything within a name. What follows one of them matches as early as it can, unless it
+ * is the last one: trying all places would take for ever where a pattern has many.
+ */
+function expressionOf(pattern: string): string {
+  const early = (letter: string) => (next: string) => `(?:(?!${next})${letter})*${next}`;
+  const join = (letter: string, [start = '', ...parts]: string[], isLast: boolean): string => {
+    const end = isLast && parts.length ? `${letter}*${parts.pop()}` : '';
+    return start + parts.map(early(letter)).join('') + end;
+  };
+  const parts = pattern.split('...').map((part, i, all) => {
+    const texts = part.split('*').map((text) => text.replace(/[\\^$+?.()|[\]{}]/g, '\\$&'));
+    return join('[^/]', texts, i === all.length - 1);
+  });
+  return join('.', parts, true);
 }

@@ -9,6 +9,7 @@ import { findClient } from './clients.ts';
 import { contentPath } from './contents.ts';
 import { openServer } from './db.ts';
 import { listDepots } from './depots.ts';
+import { exclusiveRule } from './file-type.ts';
 import { filesAt } from './revisions.ts';
 import { setUpServer } from './setup.ts';
 import { findStream, flowsOf, listStreams, nearestStreams } from './streams.ts';
@@ -106,6 +107,25 @@ test('a server begins with files, and takes only what is new when it is set up a
   const contents = found.map(({ hash }) => readFileSync(contentPath(server, hash)));
   assert.deepEqual(contents, [cat, Buffer.from('run.sh'), Buffer.from('echo 2')]);
   server.db.close();
+});
+
+test('patterns of files for one person at a time are followed soon, however many "..." they have', () => {
+  const address = parseAddress(join(folder, 'exclusive'))!;
+  const cases: [pattern: string, path: string, isMeant: boolean][] = [
+    ['*.png', '//depot/main/art/a.PNG', true],
+    ['*.png', '//depot/main/a.png/b', false],
+    ['art/*.psd', '//depot/main/art/new/a.psd', false],
+    ['art/....psd', '//depot/main/art/new/a.psd', true],
+    ['//depot/...a*b...', '//depot/main/a/ab/c', true],
+    ['//depot/...a*b.../c*.png', '//depot/a/b/ab/c/cc.png', true],
+    ['//depot/...a*b.../c*.png', '//depot/a/b/c/cc.png', false],
+    [`//depot/${'...a*b'.repeat(12)}...x`, `//depot/${'ab/'.repeat(500)}`, false],
+  ];
+  for (const [pattern, path, isMeant] of cases) {
+    const server = setUpServer(address, { exclusive: [pattern] });
+    assert.equal(exclusiveRule(server)(path), isMeant, `${pattern} for ${path}`);
+    server.db.close();
+  }
 });
 
 test('a server from before it held files opens with all its users and clients', () => {

@@ -373,6 +373,17 @@ describe('every command ends, whatever a strange store says', () => {
       says: damagedTree,
     })),
     {
+      what: 'an ignore file with more "**" than anybody could follow through many folders',
+      lay(trap) {
+        writeFileSync(join(trap.root, '.xqignore'), `${'a/**/'.repeat(12)}x`);
+        rmSync(join(trap.root, 'a'));
+        mkdirSync(join(trap.root, 'a/'.repeat(60)), { recursive: true });
+        for (const name of ['x', 'y']) writeFileSync(join(trap.root, 'a/'.repeat(60), name), '');
+      },
+      run: [['status']],
+      says: /^new +a(\/a)*\/y\n(?!.*x\n)/m,
+    },
+    {
       what: 'versions and experiments that come before themselves',
       lay: (trap) =>
         trap.edit((state) => {

@@ -25,6 +25,8 @@ export interface RunSettings {
   env?: Record<string, string>;
   /** Text for the child's standard input. A child that ends without reading it is no failure of the run. */
   input?: string;
+  /** Whether the run ends with its window, as it would only tell something to it. Others go on to their end. */
+  endsWithWindow?: boolean;
 }
 
 /** What this area needs of the system under it. The program plugs in its own road; a test, a small one of Node. */

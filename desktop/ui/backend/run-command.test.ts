@@ -9,7 +9,7 @@ import { frame, StandIn, type Play } from '../testing/stand-in.ts';
 import { findExecutable, setExecutablePath } from './executable.ts';
 import { InvokeCliError, OrvikError } from './errors.ts';
 import { runCommand, setErrorListener } from './run-command.ts';
-import { setLauncher } from './launcher.ts';
+import { setLauncher, type Launcher } from './launcher.ts';
 import { setRunListener, type RunEvent } from './run-events.ts';
 
 describe('runs of the back end', () => {
@@ -79,6 +79,19 @@ describe('runs of the back end', () => {
     await runCommand('human', args);
     assert.deepEqual(JSON.parse(standIn.given.input), ['help']);
     assert.deepEqual(args, ['help']);
+  });
+
+  test('what only looks ends with its window, and everything else goes on to its end', async () => {
+    const ending: string[] = [];
+    const run: Launcher['run'] = (command, args, limit, settings) => {
+      if (settings.endsWithWindow) ending.push(JSON.parse(settings.input!).join(' '));
+      return runProcess(command, args, limit, settings);
+    };
+    setLauncher(nodeLauncher({ run }));
+    standIn.play({ stdout: good });
+    for (const words of ['status', 'create version', 'list versions', 'submit cl', 'restore version', 'describe info'])
+      await ask(words.split(' '));
+    assert.deepEqual(ending, ['status', 'list versions', 'describe info']);
   });
 
   const badRuns: { name: string; play: Play; fails: { message: RegExp } & Partial<Omit<InvokeCliError, 'message'>> }[] =

@@ -15,6 +15,9 @@ export interface RunOptions {
   envs?: Record<string, string>;
 }
 
+/** The first words of commands that only look. */
+const looking: readonly (string | undefined)[] = ['describe', 'diff', 'is', 'list', 'render', 'status'];
+
 let errorListener: ((error: InvokeCliError) => void) | undefined;
 
 /** Installs the one listener that hears of runs which failed as such; failures that the back end reports don't count. */
@@ -87,8 +90,8 @@ async function runToEnd(args: string[], env: Record<string, string>, log: (text:
   log(`Start process invocation at: ${started}`);
   let end: RunEnd;
   try {
-    const input = JSON.stringify(args);
-    end = await launcher().run(executable, ['--stdin'], CLI_OUTPUT_LIMIT_BYTES, { env, input });
+    const settings = { env, input: JSON.stringify(args), endsWithWindow: looking.includes(args[0]) };
+    end = await launcher().run(executable, ['--stdin'], CLI_OUTPUT_LIMIT_BYTES, settings);
   } catch (cause) {
     const { message, code } = cause as Error & { code?: string };
     // What can't be handed on is quoted at the end, and may be a password.

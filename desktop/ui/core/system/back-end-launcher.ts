@@ -11,10 +11,10 @@ const launcher: Launcher = {
   get searchPath() {
     return environmentValue('PATH');
   },
-  run: (command, args, limit, settings) =>
-    host().run(command, args, limit, { ...settings, runsAgain: true, outlivesPage: true }),
-  start: (command, args, listener, settings) =>
-    host().start(command, args, listener, { ...settings, outlivesPage: true }),
+  run: (command, args, limit, { endsWithWindow, ...settings }) =>
+    host().run(command, args, limit, { ...settings, runsAgain: true, outlivesPage: !endsWithWindow }),
+  start: (command, args, listener, { endsWithWindow, ...settings }) =>
+    host().start(command, args, listener, { ...settings, outlivesPage: !endsWithWindow }),
   stat: (path) => host().call('stat', path),
   readText: (path) => host().call('readText', path),
   joinNative: (...parts) => systemRules().join(...parts),
