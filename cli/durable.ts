@@ -1,4 +1,4 @@
-import { closeSync, fdatasyncSync, fsync, fsyncSync, openSync } from 'node:fs';
+import { closeSync, fdatasyncSync, fsync, fsyncSync, openSync, type PathLike } from 'node:fs';
 
 export function syncFile(path: string): void {
   const file = openSync(path, 'r');
@@ -34,7 +34,7 @@ const mostOpen = 500;
 /**
  * Fsyncs many files or folders at the same time. The disk combines them, so it takes little longer than a single one.
  */
-export async function syncAll(paths: Iterable<string>): Promise<void> {
+export async function syncAll(paths: Iterable<PathLike>): Promise<void> {
   widenPool();
   const rest = [...paths];
   while (rest.length) {
@@ -44,7 +44,7 @@ export async function syncAll(paths: Iterable<string>): Promise<void> {
   }
 }
 
-async function syncLater(path: string): Promise<void> {
+async function syncLater(path: PathLike): Promise<void> {
   const file = openSync(path, 'r');
   try {
     await new Promise<void>((resolve, reject) =>

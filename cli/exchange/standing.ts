@@ -7,8 +7,9 @@ import { withLock as withStoreLock } from '../store/working/change.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { GivenUp } from '../store/working/unfinished.ts';
+import { flushFiles, isAnyAtRisk } from '../store/working/written.ts';
 import { takePlaceOf } from './arrival.ts';
-import { forgetBegun, isBegun } from './begun.ts';
+import { forgetBegun, isBegun, readBegun } from './begun.ts';
 import { allGiven, givenAt } from './server-contents.ts';
 import { follow, Trees } from './layers.ts';
 import { meet } from './meeting.ts';
@@ -87,7 +88,14 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
   if (stand === now) return;
   const [, isAhead, head, told, scope = work.scope] = /^(ahead )?(\S*) (\S*) (.*)$/s.exec(stand) ?? [];
   const before = state.versions.hashes;
-  if (isBegun(store)) noteSynced(work, findArrived(work));
+  if (isBegun(store)) {
+    noteSynced(work, findArrived(work));
+    // A run that was killed has noted nothing of what it had written.
+    await flushFiles(
+      store.root,
+      readBegun(store).files.map(([path]) => path),
+    );
+  }
   if (state.given === undefined) await meet(work, state);
   else if (stand === aheadOf(now) || scope !== work.scope) await finish(work, state);
   else {
@@ -133,7 +141,7 @@ export function inLine<T>(work: Work, act: (state: State) => T | Promise<T>): Pr
 export async function openInLine(input: Given): Promise<Work & { state: State }> {
   const work = openWork(input);
   const state = readState(work.store);
-  if (standIn(work) === standOf(work, state)) return { ...work, state };
+  if (standIn(work) === standOf(work, state) && !isAnyAtRisk(work.store.folder)) return { ...work, state };
   return inLine(work, (now) => ({ ...work, state: now }));
 }
 

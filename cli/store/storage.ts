@@ -14,6 +14,7 @@ import { openStore, readState, writeState, type State, type Store } from './stat
 import { forgetVersions } from './state/timeline.ts';
 import { TreeReader } from './contents/tree.ts';
 import { readUndertaking } from './working/unfinished.ts';
+import { flushWritten, notesAtRisk } from './working/written.ts';
 
 interface StoredFile {
   path: string;
@@ -72,6 +73,8 @@ function neededContents(store: Store, state: State): Set<string> {
   add(state.stage ?? '');
   const undertaking = readUndertaking(store.folder);
   for (const [, { hash }] of undertaking?.writes ?? []) needed.add(hash);
+  // What a power cut has taken back comes from here again.
+  for (const { steps } of notesAtRisk(store.folder)) for (const [, item] of steps) if (item) needed.add(item.hash);
   for (const given of [undertaking?.given, state.given]) add(given ?? '');
   return needed;
 }
@@ -138,6 +141,7 @@ async function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoC
     // Versions before contents: a crash in between must not leave a version without its files.
     if (pruned.includes('versions') && forgetVersions(state).length && !preview) writeState(store, state);
     const isSuperfluous = superfluous(store, state);
+    if (pruned.includes('objects') && !preview) await flushWritten(store);
     for (const area of pruned) {
       const folder = join(store.folder, areas[area]);
       const files = [...filesBelow(folder)].filter((file) => isSuperfluous(area, file));

@@ -21,12 +21,14 @@ export function start(setting: SupplySetting): Jobs {
   };
 }
 
+export const suppliedPath = (supply: string, hash: string): string => join(supply, hash[0]!, hash);
+
 /** Adds a content to the store, unless the supply lacks it or can't be read. */
 export function takeContent({ folder, supply }: SupplySetting, hash: string): void {
   const path = objectPath(folder, hash);
   new RealFolders(folder).need(objectFolder(hash));
   try {
-    shareContent(join(supply, hash[0]!, hash), path);
+    shareContent(suppliedPath(supply, hash), path);
     // The supply's copy may be the damaged one that another thread has just put aside: don't bring it back.
     if (existsSync(damagedPath(path)) && hashFile(path) !== hash) putAside(path);
   } catch (error) {

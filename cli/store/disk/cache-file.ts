@@ -15,7 +15,7 @@ interface Line {
  * Identifies this folder on this disk. A cache that was copied or downloaded with the workspace has another identity,
  * and is ignored: it could claim that changed files are unchanged.
  */
-function homeOf(folder: string): string {
+export function homeOf(folder: string): string {
   const { ino, birthtimeMs } = statSync(folder);
   return `${ino}-${birthtimeMs}`;
 }

@@ -6,6 +6,7 @@ import { diskPath } from '../../disk-names.ts';
 import { RealFolders } from '../../real-folders.ts';
 import { statsAt } from '../disk/files.ts';
 import { standOn } from '../state/ground.ts';
+import { bringAgain } from './bring-again.ts';
 import { withLock } from './change.ts';
 import { objectPath } from '../contents/objects.ts';
 import { isCutOff } from './cut-off.ts';
@@ -21,6 +22,7 @@ import {
   readUndertaking,
   type Undertaking,
 } from './unfinished.ts';
+import { flushFiles, notesAtRisk } from './written.ts';
 import { carryOut, checkLeft, checkWay, holds, type Left, type Plan } from './working-copy.ts';
 
 interface Change<T> {
@@ -61,8 +63,23 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
   });
 }
 
-/** Finishes what a killed run has left in the journal. The caller holds the lock. */
-export async function finishUndertaking(folder: string): Promise<void> {
+/** Puts right what a killed run or a power cut has left of the files. The caller holds the lock. */
+export async function putRight(folder: string): Promise<void> {
+  const notes = notesAtRisk(folder);
+  await finishUndertaking(folder);
+  if (!notes.length) return;
+  const forgetNotes = (): void => notes.forEach(({ path }) => rmSync(path, { force: true }));
+  try {
+    if (await bringAgain(storeAt(dirname(folder)), notes)) forgetNotes();
+  } catch (error) {
+    waitForRoom(error);
+    forgetNotes();
+    throw new GivenUp(failureOf(error).message);
+  }
+}
+
+/** Finishes what a killed run has left in the journal. */
+async function finishUndertaking(folder: string): Promise<void> {
   const undertaking = readUndertaking(folder);
   putBack(folder, undertaking?.since);
   const store = storeAt(dirname(folder));
@@ -152,7 +169,10 @@ async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
     const place = diskPath(store.root, path);
     if (isChangedSince(statsAt(place), undertaking.since) && isLeftover(store.root, path, item)) rmSync(place);
   }
-  return { left: await carryOut(store, plan, inTheWay), unclear };
+  const left = await carryOut(store, plan, inTheWay);
+  // The killed run has noted nothing of what it had written.
+  await flushFiles(store.root, pathsOf(undertaking.writes));
+  return { left, unclear };
 }
 
 /** What is still to do of an undertaking. */

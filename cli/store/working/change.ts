@@ -15,7 +15,7 @@ export async function withLock<T>(folder: string, work: () => T | Promise<T>): P
   const lock = takeLock(folder);
   for (const signal of requests) process.on(signal, goOn);
   try {
-    if (isUnfinished(folder)) await (await import('./change-files.ts')).finishUndertaking(folder);
+    if (isUnfinished(folder)) await (await import('./change-files.ts')).putRight(folder);
     const result = await work();
     // The first COMMIT writes the database's first page, so that later locks work on a full disk too.
     lock.commit();

@@ -6,6 +6,9 @@ import { statsAt } from '../disk/files.ts';
 
 const block = 512;
 
+/** When the machine was started. */
+export const machineStart = (): number => Date.now() - os.uptime() * 1000;
+
 /**
  * Whether a file is what a power cut has left of another one. Workspace files aren't fsynced: a new one can then be empty,
  * end early, or have zeros in place of what never reached the disk.
@@ -14,8 +17,7 @@ export function isCutOff(path: DiskPath, whole: string): boolean {
   const [stats, all] = [statsAt(path), statsAt(whole)];
   if (!stats?.isFile() || !all?.isFile()) return false;
   // What was saved since the machine was started is somebody's work.
-  const started = Date.now() - os.uptime() * 1000;
-  return stats.ctimeMs < started && stats.size <= all.size && isPart(path, whole);
+  return stats.ctimeMs < machineStart() && stats.size <= all.size && isPart(path, whole);
 }
 
 /** Whether a file is like another one, except that some of its blocks are missing or end in zeros. */

@@ -4,12 +4,11 @@ import { Crew, tasksOf } from '../threads/crew.ts';
 import { diskPath, isText } from '../../disk-names.ts';
 import { RealFolders } from '../../real-folders.ts';
 import { statsAt, temporaryPath } from '../disk/files.ts';
-import type { Known } from '../scan/folder-scan.ts';
 import { copyHelpers, inTasks, onTaskOf, type OnFile } from '../threads/tasks.ts';
 import { pieceSize } from '../disk/digest.ts';
 import { bringContents } from '../disk/new-files.ts';
 import type { Item } from '../contents/tree.ts';
-import { knownOf, modeFor, type Placed, type PlaceSetting } from './place-job.ts';
+import { doneWith, modeFor, type Done, type Placed, type PlaceSetting } from './place-job.ts';
 
 /** Below this, placing files one by one is as fast. */
 const manyFiles = 100;
@@ -23,7 +22,7 @@ type Filling = Exclude<Placed, 'changed'>;
 
 /** The outcome for files in new folders. */
 export interface Filled {
-  facts: [path: string, known: Known][];
+  done: [write: Write, done: Done][];
   lost: string[];
   /** Files that still have to be placed one by one. */
   rest: readonly Write[];
@@ -45,14 +44,14 @@ export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]):
   groups.delete('');
   const chosen = [...groups.values()].flat();
   if (chosen.length < manyFiles)
-    return { place: async () => ({ facts: [], lost: [], rest: writes }), [Symbol.asyncDispose]: async () => {} };
+    return { place: async () => ({ done: [], lost: [], rest: writes }), [Symbol.asyncDispose]: async () => {} };
   const aside = { ...setting, root: temporaryPath(setting.folder) };
   const writing = beginWriting(aside, chosen);
   return {
     async place(onFile) {
-      const known: (Filling | undefined)[] = await writing.finish(onFile);
-      await fillRest(aside, chosen, known, onFile);
-      const filled: Filled = { facts: [], lost: [], rest: others };
+      const fillings: (Filling | undefined)[] = await writing.finish(onFile);
+      await fillRest(aside, chosen, fillings, onFile);
+      const filled: Filled = { done: [], lost: [], rest: others };
       const there = new RealFolders(setting.root);
       let next = 0;
       for (const [folder, files] of groups) {
@@ -63,11 +62,11 @@ export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]):
           continue;
         }
         files.forEach((file, i) => {
-          const fact = known[first + i]!;
+          const filling = fillings[first + i]!;
           // Its folder is there now: whoever places the rest finds out the same, and reports it.
-          if (fact === 'fixed') filled.rest = [...filled.rest, file];
-          else if (fact === 'lost') filled.lost.push(file[0]);
-          else filled.facts.push([file[0], fact]);
+          if (filling === 'fixed') filled.rest = [...filled.rest, file];
+          else if (filling === 'lost') filled.lost.push(file[0]);
+          else filled.done.push([file, filling]);
         });
       }
       return filled;
@@ -85,8 +84,8 @@ const pause = 100;
 /** Files that other threads write. */
 interface Writing {
   readonly written: Promise<void>;
-  /** For each file what the scan cache may remember, or nothing when it wasn't written. */
-  finish(onFile?: OnFile): Promise<(Known | undefined)[]>;
+  /** The outcome for each file, or nothing when it wasn't written. */
+  finish(onFile?: OnFile): Promise<(Done | undefined)[]>;
 }
 
 /**
@@ -116,7 +115,7 @@ function beginWriting({ root, folder, supply = '', access }: PlaceSetting, files
       clearInterval(timer);
       return files.map(([, item], i) => {
         const [mtimeMs, ctimeMs] = [facts[2 * i]!, facts[2 * i + 1]!];
-        return mtimeMs ? knownOf({ size: item.size, mtimeMs, ctimeMs }, item) : undefined;
+        return mtimeMs ? doneWith({ size: item.size, mtimeMs, ctimeMs }, item) : undefined;
       });
     },
   };
@@ -125,15 +124,15 @@ function beginWriting({ root, folder, supply = '', access }: PlaceSetting, files
 async function fillRest(
   setting: PlaceSetting,
   writes: readonly Write[],
-  known: (Filling | undefined)[],
+  fillings: (Filling | undefined)[],
   onFile: OnFile | undefined,
 ): Promise<void> {
-  const places = writes.flatMap((_, i) => (known[i] ? [] : [i]));
+  const places = writes.flatMap((_, i) => (fillings[i] ? [] : [i]));
   if (!places.length) return;
   const rest = places.map((i) => writes[i]!);
   const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
   const results = await crew.share<Filling[]>('fill', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile));
-  results.flat().forEach((fact, i) => (known[places[i]!] = fact));
+  results.flat().forEach((filling, i) => (fillings[places[i]!] = filling));
   crew.release();
 }
 

@@ -39,11 +39,20 @@ export interface PlaceSetting {
   access?: 'read' | 'write';
 }
 
+/** A file that was written. */
+export interface Done {
+  /** An entry for the scan cache. */
+  known: Known;
+  mtime: number;
+  /** The mtime of the file that it has replaced, or 0. */
+  mtimeBefore: number;
+}
+
 /**
- * The outcome for one file: an entry for the scan cache if it was written, "changed" if somebody has changed it
- * meanwhile, "lost" if the store lacks its content, "fixed" if the system protects it.
+ * The outcome for one file: "changed" if somebody has changed it meanwhile, "lost" if the store lacks its content,
+ * "fixed" if the system protects it.
  */
-export type Placed = Known | 'changed' | 'lost' | 'fixed';
+export type Placed = Done | 'changed' | 'lost' | 'fixed';
 
 export function start(setting: PlaceSetting): Jobs {
   const folders = new RealFolders(setting.root);
@@ -61,7 +70,7 @@ function fill(setting: PlaceSetting, folders: RealFolders, path: string, item: I
   try {
     if (!folders.make(dirname(path))) return 'fixed';
     const stats = write(setting, target, item, undefined);
-    if (stats) return knownOf(stats, item);
+    if (stats) return doneWith(stats, item);
   } catch (error) {
     if (isFixed(error)) return 'fixed';
     throw error;
@@ -93,7 +102,8 @@ function place(setting: PlaceSetting, folders: RealFolders, path: string, item: 
     const stats = lstatSync(target);
     // Somebody may have written to it already: a stamp of 0 has the next scan read it.
     const isOwn = stats.mtimeMs === own.mtimeMs && stats.size === own.size;
-    return isOwn ? knownOf(stats, item) : [stats.size, 0, item.hash];
+    const done = doneWith(stats, item, before?.mtimeMs);
+    return isOwn ? done : { ...done, mtime: own.mtimeMs, known: [stats.size, 0, item.hash] };
   } catch (error) {
     rmSync(temporary, { force: true });
     if (isFixed(error)) return 'fixed';
@@ -105,11 +115,15 @@ function place(setting: PlaceSetting, folders: RealFolders, path: string, item: 
  * On file systems with times in whole seconds, a later write can leave the same mtime: then the stamp is 0, for
  * unknown.
  */
-export const knownOf = (stats: Pick<Stats, 'size' | 'mtimeMs' | 'ctimeMs'>, { hash }: Item): Known => [
-  stats.size,
-  stats.mtimeMs % 1000 ? stampOf(stats) : 0,
-  hash,
-];
+export const doneWith = (
+  stats: Pick<Stats, 'size' | 'mtimeMs' | 'ctimeMs'>,
+  { hash }: Item,
+  mtimeBefore = 0,
+): Done => ({
+  known: [stats.size, stats.mtimeMs % 1000 ? stampOf(stats) : 0, hash],
+  mtime: stats.mtimeMs,
+  mtimeBefore,
+});
 
 /** Writes a file and returns its stats. Nothing when the stored content is missing or damaged. */
 function write(

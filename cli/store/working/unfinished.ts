@@ -9,6 +9,7 @@ import { createFile, replaceWith } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
 import type { State } from '../state/state.ts';
 import type { Moment } from './swap.ts';
+import { isAnyAtRisk } from './written.ts';
 import type { Item } from '../contents/tree.ts';
 
 /** The journal of a restore: what it is about to do to the files of the workspace. */
@@ -24,8 +25,9 @@ export interface Undertaking {
 
 const notePath = (folder: string): string => join(folder, 'unfinished.json');
 
-/** Whether a run is changing workspace files now, or was killed while it did. */
-export const isUnfinished = (folder: string): boolean => existsSync(notePath(folder)) || isAnyAside(folder);
+/** Whether a run is changing workspace files now, was killed while it did, or may have lost some to a power cut. */
+export const isUnfinished = (folder: string): boolean =>
+  existsSync(notePath(folder)) || isAnyAside(folder) || isAnyAtRisk(folder);
 
 export const markOf = ({ active, head, stage, given }: State): string => JSON.stringify([active, head, stage, given]);
 

@@ -19,6 +19,7 @@ import { learn } from '../scan/scan-cache.ts';
 import { scan, topFolders } from '../scan/scan.ts';
 import type { State, Store } from '../state/state.ts';
 import { isFixed, removeUnlessChanged, type Moment } from './swap.ts';
+import { noteWritten, type Note } from './written.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from '../scan/status-bits.ts';
 import { differences, runsAlike, sameContent, TreeReader, type Item } from '../contents/tree.ts';
 
@@ -188,14 +189,17 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
   const { root, folder } = store;
   const { writes, deletes, since, access, supply, onFile } = plan;
   const [changed, fixed]: [string[], string[]] = [[], []];
+  const note: Note = { since: since ?? { disk: Date.now(), here: Date.now() }, access, supply, steps: [] };
   const emptied = new Set<string>();
   const folders = new RealFolders(root);
   for (const path of deletes) {
     // Behind a symlink lie other files than this one, which has gone already.
     if (!folders.has(dirname(path))) continue;
+    const mtime = statsAt(diskPath(root, path))?.mtimeMs;
     try {
       const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
       if (!isGone) changed.push(path);
+      else if (mtime) note.steps.push([path, null, 0, mtime]);
     } catch (error) {
       if (!isFixed(error)) throw error;
       fixed.push(path);
@@ -203,24 +207,32 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
     emptied.add(dirname(path));
   }
   for (const path of emptied) removeEmpty(root, path);
-  if (!writes.length) return { lost: [], changed, fixed };
+  if (!writes.length) {
+    await noteWritten(store, note);
+    return { lost: [], changed, fixed };
+  }
   for (const path of inTheWay) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, access, supply };
   await using newFolders = plan.newFolders ?? fillNewFolders(setting, writes);
-  const { facts, lost, rest } = await newFolders.place(onFile);
+  const { done, lost, rest } = await newFolders.place(onFile);
   const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
   const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile))).flat();
-  placed.forEach((known, i) => {
+  placed.forEach((outcome, i) => {
     const [path] = rest[i]!;
-    if (known === 'lost') lost.push(path);
-    else if (known === 'changed') changed.push(path);
-    else if (known === 'fixed') fixed.push(path);
-    else facts.push([path, known]);
+    if (outcome === 'lost') lost.push(path);
+    else if (outcome === 'changed') changed.push(path);
+    else if (outcome === 'fixed') fixed.push(path);
+    else done.push([rest[i]!, outcome]);
   });
   if (isAnyAside(folder)) putBack(folder);
+  for (const [[path, item], { mtime, mtimeBefore }] of done) note.steps.push([path, item, mtime, mtimeBefore]);
+  await noteWritten(store, note);
   // Writing the cache takes a while: let other callbacks run before and after.
   await nextTurn();
-  learn(folder, facts);
+  learn(
+    folder,
+    done.map(([[path], { known }]) => [path, known]),
+  );
   await nextTurn();
   return { lost, changed, fixed };
 }
