@@ -14,14 +14,14 @@ export interface Mark {
 
 /**
  * Opens a SQLite file and runs the migrations that it lacks. `steps` only ever grows, so files of any older version
- * open. `mode` applies to a file that this call creates. With a `mark`, databases of other programs are never written
+ * open. `mode` applies to a file that this call creates, and whoever may read it may enter its folder. With a `mark`, databases of other programs are never written
  * to.
  *
  * The files keep SQLite's rollback journal: unlike the write-ahead log, it also works on network shares.
  */
 export function openDatabase(path: string, steps: readonly string[], mode = 0o666, mark?: Mark): DatabaseSync {
   if (!existsSync(path)) {
-    mkdirSync(dirname(path), { recursive: true });
+    mkdirSync(dirname(path), { recursive: true, mode: mode | ((mode & 0o444) >> 2) });
     closeSync(openSync(path, 'a', mode)); // SQLite itself would create the file readable for everyone
   }
   const db = new DatabaseSync(path, { timeout: lockTimeout });

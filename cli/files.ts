@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   existsSync,
   fstatSync,
   lstatSync,
@@ -77,6 +78,17 @@ export function replaceFile(path: string, text: string): void {
   } catch (error) {
     rmSync(draft, { force: true });
     throw error;
+  }
+}
+
+/** Makes a folder private, since it has copies of private files. One that isn't there needs nothing. */
+export function closeToOthers(folder: string): void {
+  const stats = statSync(folder, { throwIfNoEntry: false });
+  if (!stats || !(stats.mode & 0o077) || stats.uid !== process.getuid?.()) return;
+  try {
+    chmodSync(folder, 0o700);
+  } catch {
+    // The disk is read-only, or has no such rights: what is there can be read all the same.
   }
 }
 

@@ -1,5 +1,5 @@
 import { isAbsolute, join, resolve } from 'node:path';
-import { applicationData } from '../app-data.ts';
+import { ownFolder } from '../app-data.ts';
 
 export interface Address {
   /** As it was written. */
@@ -31,7 +31,7 @@ export function parseAddress(port: string): Address | undefined {
       secure,
       local: true,
       first: number === defaultPort,
-      folder: join(applicationData(), 'orvik', 'servers', `${number}`),
+      folder: join(ownFolder(), 'servers', `${number}`),
     };
   }
   return isAbsolute(rest!) ? { port, secure, local: false, first: false, folder: resolve(rest!) } : undefined;

@@ -56,19 +56,21 @@ export async function fetchUpdateInfo(feed: string): Promise<UpdateInfo> {
   return readUpdateInfo(await (await get(address)).text(), address);
 }
 
-async function sha512Of(path: string): Promise<string> {
+/** Fails unless a download is the file that the feed has described. */
+export async function checkUpdateFile({ sha512 }: UpdateFile, path: string): Promise<void> {
   const hash = createHash('sha512');
   await pipeline(createReadStream(path), hash);
-  return hash.digest('base64');
+  if (hash.digest('base64') !== sha512) throw new Error('The download is damaged: its checksum is wrong');
 }
 
 /** Downloads a file of a release. Deletes it and fails unless size and checksum match the feed. */
 export async function downloadUpdateFile(
-  { url, sha512, size }: UpdateFile,
+  file: UpdateFile,
   path: string,
   signal: AbortSignal,
   progress: (progress: DownloadProgress) => void,
 ): Promise<void> {
+  const { url, sha512, size } = file;
   if (!sha512) throw new Error(`The feed has no checksum for ${url}`);
   try {
     const response = await get(url, signal);
@@ -91,7 +93,7 @@ export async function downloadUpdateFile(
     await pipeline(body, count, createWriteStream(path, { flags: 'wx', mode: 0o600 }), { signal });
     if (size !== undefined && transferred !== size)
       throw new Error(`The download has ${transferred} bytes instead of ${size}`);
-    if ((await sha512Of(path)) !== sha512) throw new Error('The download is damaged: its checksum is wrong');
+    await checkUpdateFile(file, path);
   } catch (error) {
     await rm(path, { force: true });
     throw error;

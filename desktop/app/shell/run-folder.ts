@@ -1,7 +1,8 @@
-import { lstatSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { lutimes, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { isOwnFolder } from './private-folder.ts';
 
 const prefix = 'window-files-';
 const patiently = { recursive: true, force: true, maxRetries: 5 };
@@ -30,7 +31,7 @@ export class RunFolder {
 
   /** Makes a folder for files of one kind. */
   make(name: string): string {
-    this.#path ??= this.#begin();
+    if (!this.#path || !isOwnFolder(this.#path)) this.#path = this.#begin();
     return mkdtempSync(join(this.#path, `${basename(name)}-`));
   }
 
@@ -50,6 +51,7 @@ export class RunFolder {
     const path = mkdtempSync(join(tmpdir(), prefix));
     mkdirSync(dirname(this.#note), { recursive: true });
     writeFileSync(this.#note, path);
+    clearInterval(this.#timer);
     this.#timer = setInterval(() => void this.#use(path), hour).unref();
     return path;
   }
@@ -61,13 +63,11 @@ export class RunFolder {
     for (const name of ['', ...names]) await lutimes(join(path, name), now, now).catch(() => {}); // gone meanwhile
   }
 
-  /** The folder of the last run, if it still exists and is ours: other users can write to the temporary folder too. */
+  /** The folder of the last run, if it is still there. */
   #leftFolder(): string | undefined {
     try {
       const path = readFileSync(this.#note, 'utf8');
-      const status = lstatSync(path);
-      const isOurs = basename(path).startsWith(prefix) && status.uid === (process.getuid?.() ?? status.uid);
-      return isOurs && status.isDirectory() ? path : undefined;
+      return basename(path).startsWith(prefix) && isOwnFolder(path) ? path : undefined;
     } catch {
       return undefined;
     }

@@ -11,6 +11,6 @@ export class ProfilePathService {
   }
 
   init(): Promise<void> {
-    return makeDir(this.getProfilePath());
+    return makeDir(this.getProfilePath(), 0o700);
   }
 }
