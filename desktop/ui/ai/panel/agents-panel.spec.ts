@@ -71,6 +71,12 @@ it('draws answers without their HTML and pictures, and leaves alone what has bee
   ]);
 });
 
+it('draws an answer that repeats itself without holding the window', () => {
+  const begin = performance.now();
+  renderAnswer('*'.repeat(1_000_000));
+  expect(performance.now() - begin).toBeLessThan(5000); // a slow pattern would need 25 s
+});
+
 it.each(['\n=== END ===', ''])('shows a file as it will be written, its end being "%s"', (end) => {
   const page = document.createElement('div');
   const content = 'def __init__():\n    # one\n```\n<b>';
