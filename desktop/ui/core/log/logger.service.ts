@@ -3,6 +3,7 @@ import { BehaviorSubject, type Observable } from 'rxjs';
 import { LogSeverity, type LogRecord } from '../../../app/shared/log-record.ts';
 import { type RunEvent, setRunListener } from '../../backend/index.ts';
 import { hostChannel } from '../system/host-bridge.ts';
+import { setMessageListener, UserMessageKind } from './user-message-log.ts';
 
 export { LogSeverity };
 
@@ -62,6 +63,10 @@ export class LoggerService {
     setRunListener((event) =>
       this.addLogMessage({ loggerName: LoggerNames.Orvik, runId: event.runId, ...lineOfRun(event) }),
     );
+    // Such a message goes after seconds, and people may want to read it again.
+    setMessageListener(({ kind, text }) => {
+      if (kind === UserMessageKind.Error) this.getOrCreateLogger(LoggerNames.Default).error(text);
+    });
     hostChannel.invoke('get-logger-output').then(
       (records) => this.takeHostLines(records),
       () => {}, // Then the log begins without the host's earlier lines.

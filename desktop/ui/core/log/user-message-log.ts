@@ -12,9 +12,17 @@ export interface UserMessage {
 const LIMIT = 50;
 let messages: UserMessage[] = [];
 let nextSeq = 1;
+let listener: ((message: UserMessage) => void) | undefined;
+
+/** Installs the one listener that hears every message. */
+export function setMessageListener(heard: typeof listener): void {
+  listener = heard;
+}
 
 export function recordUserMessage(kind: UserMessageKind, text: string): void {
-  messages = [...messages, { kind, text, seq: nextSeq++ }].slice(-LIMIT);
+  const message = { kind, text, seq: nextSeq++ };
+  messages = [...messages, message].slice(-LIMIT);
+  listener?.(message);
 }
 
 /** The number that the next message will get. */

@@ -148,3 +148,22 @@ it('opens a place by command, and leaves a failure to the messages', async () =>
   expect(await bus.dispatch(CommandId.NavigationOpenDir, { path: '/lost/and/found' })).toBe(true);
   expect(lastMessage()).toBe('/lost/and/found is not a directory that exists on disk.');
 });
+
+it('stays where it was when its page is loaded anew, unless that folder is gone', async () => {
+  const reload = { getEntriesByType: () => [{ type: 'reload' }] };
+  const afterReload = async () => {
+    TestBed.resetTestingModule();
+    TestBed.configureTestingModule({ providers: [provideRouter([{ path: '**', component: Screen }])] });
+    navigation = TestBed.inject(DiskNavigationService);
+    await vi.waitFor(() => expect(navigation.getCurrentNavigation().absPath).not.toBe(''));
+    return navigation.getCurrentNavigation().absPath;
+  };
+  await navigation.openDirUIFlow(`${home}/notes`);
+  vi.stubGlobal('performance', reload);
+  expect(await afterReload()).toBe(`${home}/notes`);
+  rmSync(`${home}/notes`, { recursive: true });
+  expect(await afterReload()).toBe(home);
+  vi.unstubAllGlobals();
+  await navigation.openDirUIFlow(`${home}/ship`);
+  expect(await afterReload()).toBe(home);
+});

@@ -72,6 +72,8 @@ export class BrowserList {
   });
   private readonly positions = computed(() => new Map(this.items().map(({ stats }, index) => [stats.abspath, index])));
 
+  /** Nothing is in the folder, whatever the filters show. */
+  readonly isFolderEmpty = computed(() => !this.loadingDir() && !this.folderItems().length);
   /** Why there is nothing to see; empty when there is. */
   readonly emptyText = computed(() => {
     if (this.loadingDir() || this.items().some((item) => item !== parentEntry)) return '';

@@ -68,7 +68,7 @@ export class ChangeViewComponent {
   protected readonly busy = computed(() => this.appState() !== AppBusyState.NOTHING);
   protected readonly loading = computed(() => this.appState() === AppBusyState.LOADING);
   protected readonly isNewWorkspace = computed(
-    () => this.list.emptyText() !== '' && this.location.activeNav().absPath === this.newWorkspace(),
+    () => this.list.isFolderEmpty() && this.location.activeNav().absPath === this.newWorkspace(),
   );
 
   /** The list has a row of headings. */
