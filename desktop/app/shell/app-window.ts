@@ -22,6 +22,15 @@ export interface WindowOptions {
 /** The `Bounds` of the DevTools protocol. */
 type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen' } & Json;
 
+/** The larger free side of a window, at least so wide that there is something to read. */
+export function besideOf({ left, width }: Bounds, screen: { left: number; width: number }): Bounds {
+  const free = { left: left - screen.left, right: screen.left + screen.width - left - width };
+  const wide = Math.min(Math.max(free.left, free.right, leastBeside), screen.width);
+  return { left: free.left > free.right ? screen.left : screen.left + screen.width - wide, width: wide };
+}
+
+const leastBeside = 360;
+
 /** One window of the program. It can be used at once: commands wait until its page exists. */
 export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; crashed: []; closed: [] }> {
   readonly id: number;
@@ -34,6 +43,8 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
   bounds: Rect | undefined;
   /** The X11 window, if there is one. */
   onDisplay: { display: X11Display; id: number } | undefined;
+  /** The target id of its developer tools. */
+  #tools: string | undefined;
   #loaded = false;
   #kept: HostMessage[] = [];
   #attach!: (target: { pipe: DevToolsPipe; targetId: string; session: string }) => void;
@@ -127,9 +138,9 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     return (await pipe.send('Browser.getWindowForTarget', { targetId })).bounds;
   }
 
-  async setFrame(bounds: Bounds): Promise<void> {
+  async setFrame(bounds: Bounds, target?: string): Promise<void> {
     const { pipe, targetId } = await this.#target;
-    const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId });
+    const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId: target ?? targetId });
     await pipe.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
@@ -150,8 +161,13 @@ export class AppWindow extends EventEmitter<{ focus: []; blur: []; loaded: []; c
     else await pipe.send('Target.closeTarget', { targetId });
   }
 
+  /** The browser would open them exactly over the window. Whoever has moved them finds them there again. */
   async openDevTools(): Promise<void> {
     const { pipe, targetId } = await this.#target;
-    await pipe.send('Target.openDevTools', { targetId });
+    const tools = await pipe.send('Target.openDevTools', { targetId });
+    if (tools.targetId === this.#tools) return;
+    this.#tools = tools.targetId;
+    const { value } = await this.evaluate('({ left: screen.availLeft, width: screen.availWidth })');
+    await this.setFrame(besideOf(await this.frame(), value), tools.targetId);
   }
 }

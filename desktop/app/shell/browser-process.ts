@@ -81,7 +81,9 @@ export class BrowserProcess {
 
   constructor(options: BrowserOptions, address: string, place: string[]) {
     this.#lock = join(options.profile, 'SingletonLock');
-    const args = ['--remote-debugging-pipe', ...flags(options), ...place, `--app=${address}`];
+    // The page of a development server shows files of the disk, as the built one does.
+    const mayShowFiles = address.startsWith('http:') ? ['--disable-web-security'] : [];
+    const args = ['--remote-debugging-pipe', ...flags(options), ...mayShowFiles, ...place, `--app=${address}`];
     const [program, ...all] = limited(options.mostMegabytes, [options.program, ...args]);
     this.#child = spawn(program, all, {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],

@@ -74,10 +74,15 @@ export class X11Display {
     return undefined;
   }
 
-  /** Takes the system's frame away, so that the page draws its own. */
+  /** Takes the system's frame away, so that the page draws its own. Polls until it has gone. */
   async removeFrame(window: number): Promise<void> {
     const hints = await this.#atom('_MOTIF_WM_HINTS');
     this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
+    for (let tries = 0; tries < 40; tries++) {
+      const widths = await this.#numbers(window, '_NET_FRAME_EXTENTS').catch(() => []);
+      if (!widths.some(Boolean)) return;
+      await sleep(25);
+    }
   }
 
   /** Sets the name and icon that docks and task bars show. */
