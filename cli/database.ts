@@ -1,6 +1,7 @@
 import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import { nameRefused } from './files.ts';
 
 const lockTimeout = 30_000;
 
@@ -24,7 +25,7 @@ export function openDatabase(path: string, steps: readonly string[], mode = 0o66
     mkdirSync(dirname(path), { recursive: true, mode: mode | ((mode & 0o444) >> 2) });
     closeSync(openSync(path, 'a', mode)); // SQLite itself would create the file readable for everyone
   }
-  const db = new DatabaseSync(path, { timeout: lockTimeout });
+  const db = open(path);
   try {
     if (version(db) !== steps.length || (mark && idOf(db) !== mark.id))
       withLock(db, () => {
@@ -36,6 +37,15 @@ export function openDatabase(path: string, steps: readonly string[], mode = 0o66
     db.close();
     const unreadable = (error as { errcode?: number }).errcode === 26;
     throw unreadable ? foreign(path) : error;
+  }
+}
+
+function open(path: string): DatabaseSync {
+  try {
+    return new DatabaseSync(path, { timeout: lockTimeout });
+  } catch (error) {
+    nameRefused(path, error);
+    throw error;
   }
 }
 
@@ -56,6 +66,7 @@ export function withLock<T>(db: DatabaseSync, work: () => T): T {
   try {
     db.exec('BEGIN IMMEDIATE');
   } catch (error) {
+    nameRefused(db.location()!, error);
     const busy = (error as { errcode?: number }).errcode === 5;
     throw busy ? new Error(`Another orvik process has been locking ${db.location()} for too long.`) : error;
   }

@@ -103,8 +103,8 @@ export function failureOf(thrown: unknown): Failure {
   const damage = databaseReasons[errcode & 0xff];
   if (damage) return new Failure('refused', damage);
   const reason = systemReasons[code];
-  // A path inside the store would mean nothing to people.
-  const isTelling = path && !/[\\/]\.orvik[\\/]/.test(path);
+  // A path inside the store would mean nothing to people, unless they have to give it back to its owner.
+  const isTelling = path && (reason === systemReasons['EACCES'] || !/[\\/]\.orvik[\\/]/.test(path));
   if (reason) return new Failure('refused', isTelling ? `${reason}: ${path}` : `${reason}.`);
   const failure = new Failure('internal', thrown.message);
   failure.stack = thrown.stack;

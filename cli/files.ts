@@ -1,5 +1,7 @@
 import {
+  accessSync,
   chmodSync,
+  constants,
   existsSync,
   fstatSync,
   lstatSync,
@@ -94,3 +96,12 @@ export function closeToOthers(folder: string): void {
 
 /** Whether a person reads the output at a terminal. `node:tty` would tell too, but loads sockets and streams first. */
 export const isAtTerminal = (): boolean => fstatSync(1).isCharacterDevice();
+
+/**
+ * SQLite says neither which file it can't open or change nor why. Where the system keeps it from us, this fails in the
+ * system's words, with the path.
+ */
+export function nameRefused(path: string, error: unknown): void {
+  const { errcode = 0 } = error as { errcode?: number };
+  if ([8, 14].includes(errcode & 0xff) && existsSync(path)) accessSync(path, constants.R_OK | constants.W_OK);
+}

@@ -37,6 +37,8 @@ interface Description<N extends Names, O extends Options, R extends Reply> {
   streams?: true;
   /** Left out of the lists of commands. */
   hidden?: true;
+  /** The folder that it is about, if that isn't the workspace. */
+  place?(input: Input<N, O>): string | undefined;
   run(input: Input<N, O>, report: Report): R | Promise<R>;
   /** Puts the reply into words for a terminal; without it the fields are listed. */
   say?(reply: R): Promise<string>;
@@ -49,6 +51,7 @@ export interface Command {
   readonly options: Options;
   readonly streams: boolean;
   readonly hidden: boolean;
+  place?(input: never): string | undefined;
   run(input: never, report: Report): Reply | Promise<Reply>;
   say?(reply: never): Promise<string>;
 }

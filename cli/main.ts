@@ -52,6 +52,9 @@ async function run(): Promise<void> {
     const parsed = parse(command, args);
     format = parsed.format;
     if (parsed.help) return write(helpText(commands, command.words.split(' ')));
+    // With sudo, what is written here must stay changeable for the owner of the folder.
+    if (process.getuid?.() === 0)
+      (await import('./owner.ts')).workAsOwner(command.place?.(parsed.input as never) ?? parsed.input.workdir);
     const quiet = !(streams && format === 'json');
     const reply = await command.run(parsed.input as never, quiet ? () => {} : report);
     await answer(format, command.say && format === 'text' ? await command.say(reply as never) : reply);

@@ -1,4 +1,5 @@
 import { command, connection } from '../grammar.ts';
+import { parseAddress } from '../server/address.ts';
 
 const info = () => import('../server/replies/info.ts');
 const clients = () => import('../server/replies/clients.ts');
@@ -15,6 +16,7 @@ export const serverCommands = [
         help: 'A JSON file with any of: unicode, fingerprint, users, depots, streams, exclusive, properties, files, reviews.',
       },
     },
+    place: ({ address }) => parseAddress(address)?.folder,
     run: async (input) => (await import('../server/replies/setup.ts')).setupServer(input),
   }),
   command({
@@ -45,6 +47,7 @@ export const serverCommands = [
       setroot: { help: 'Moves an existing client workspace to this folder.' },
       ...connection,
     },
+    place: ({ root }) => root,
     run: async (input) => (await clients()).createClient(input),
   }),
   command({

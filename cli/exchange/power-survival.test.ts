@@ -161,7 +161,8 @@ const cases: Record<string, Case> = {
   },
   'switch to an experiment': { before: twoSides, last: (ann) => ann.run('use', 'experiment', 'Night') },
   unshelve: {
-    async before(ann, bob) {
+    async before(_, bob) {
+      await bob.run('sync', 'changelist', '--rebase');
       await bob.run('checkout', 'text', 'other');
       bob.write(second);
       const { changelist } = await bob.run('create', 'changelist', '--description', 'x');
@@ -232,7 +233,7 @@ async function prepare(): Promise<void> {
   const teams: Record<string, Pick<Team, 'folder' | 'env'>> = {};
   for (const [name, { before }] of Object.entries(cases)) {
     const team = await Team.make(first, { streams });
-    for (const each of [team.ann, team.bob]) await each.run('sync', 'changelist', '--rebase');
+    await team.ann.run('sync', 'changelist', '--rebase');
     await before?.(team.ann, team.bob);
     teams[name] = team;
   }
