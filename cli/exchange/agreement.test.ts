@@ -36,7 +36,6 @@ test('an experiment sends what it has changed, not what Main has submitted since
   await ann.save('Fog');
   await ann.run('use', 'experiment');
   await submit(ann, 'main', '2');
-  await ann.save('Main');
   await ann.run('use', 'experiment', 'Fog');
   const { changelist } = await ann.run('copy', 'experiment', 'Fog', '--changelist', '');
   const { filesList } = await ann.run('describe', 'changelist', changelist);

@@ -1,13 +1,15 @@
 import { submittedChangelists } from '../server/changelists.ts';
-import { noteExchange, syncedAt } from '../server/exchanges.ts';
+import { moveSubmit, noteExchange, submittedFrom, syncedAt } from '../server/exchanges.ts';
 import { currentLayers, setGround, type Layers } from '../store/state/ground.ts';
+import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import type { State } from '../store/state/state.ts';
-import { sameContent, type Edit, type Item } from '../store/contents/tree.ts';
+import { sameContent, TreeReader, type Edit, type Item } from '../store/contents/tree.ts';
 import { writeVersion } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 import { addVersion } from '../store/versions.ts';
 import { follow, isEdited, layFoundation, moveOn, renewFoundation, rootOf, Trees, type Settle } from './layers.ts';
+import { contentOnDisk, supply } from './server-contents.ts';
 import { textOf, type Work } from './work.ts';
 
 export interface Arriving {
@@ -20,6 +22,8 @@ export interface Arriving {
   /** Those of them that somebody chose to keep as they are on disk, with the hashes of their contents. */
   kept: ReadonlyMap<string, string>;
   isTracked(edit: Edit): boolean;
+  /** The changelist, if the files went to the server from here: a version that is made for them is named after it. */
+  submitted?: number | undefined;
 }
 
 /**
@@ -29,18 +33,18 @@ export interface Arriving {
 export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
   const trees = new Trees(work.store.folder);
   const given = trees.edit(state.given ?? '', arriving.coming);
-  const number = arriving.versions === 'same' ? 0 : newestHere(work, arriving.change);
+  const number = arriving.versions === 'same' ? (arriving.submitted ?? 0) : newestHere(work, arriving.change);
   const head = state.versions.get(state.head.hash);
   const stacks = arriving.versions === 'stack' && head !== undefined;
   const before = currentLayers(state);
   const next = trees.over(before, given);
   const settleBelow = stacks ? undefined : takeInBelow(work, state, trees, { ...arriving, given, number });
   if (stacks) moveOn(state, trees, given);
-  const { replaced, top } = onTop(trees, next, arriving);
+  const { arrived, replaced, top } = onTop(trees, next, arriving);
   const isNew = stacks && syncedAt(work.server, work.client.name, head.hash) !== number;
   const comesOnTop =
     replaced.length > 0 || (stacks && (isNew || top.tree !== before.tree || top.ground !== before.ground));
-  const stage = state.stage === null ? null : trees.edit(state.stage, replaced);
+  const stage = state.stage === null ? null : trees.edit(state.stage, arrived);
   return async () => {
     await trees.writer.settle();
     await settleBelow?.();
@@ -57,6 +61,36 @@ export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
   };
 }
 
+/** Files that went to the server from here. */
+export interface Sent {
+  change: number;
+  /** Their paths in the version store. */
+  paths: ReadonlySet<string>;
+}
+
+/**
+ * Does to the versions what a sync of files does that are in the workspace already, as after a submit. Somebody may have
+ * gone on with what was sent: that is a new change.
+ */
+export async function takeInPresent(work: Work, state: State, coming: readonly Edit[], sent?: Sent): Promise<void> {
+  const { store, server, client } = work;
+  const { tree, ground } = currentLayers(state);
+  const reader = new TreeReader(store.folder);
+  const kept = new Map<string, string>();
+  for (const [path, item] of coming) {
+    if (sent?.paths.has(path) || sameContent(reader.file(tree, path), reader.file(ground, path))) continue;
+    const mine = contentOnDisk(work, work.fromStore(path)!);
+    if (mine !== (item?.hash ?? '')) kept.set(path, mine);
+  }
+  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  const isTracked = ([path]: Edit): boolean => rules.covers(path);
+  const before = state.head.hash;
+  const submitted = sent?.change;
+  const settle = takeIn(work, state, { versions: 'same', change: 0, coming, kept, isTracked, submitted });
+  await Promise.all([supply(work, coming.filter(isTracked)), settle()]);
+  if (submitted) moveSubmit(server, client.name, submitted, before, state.head.hash);
+}
+
 /**
  * The current version with the files that are on disk after the sync: of its own changes, only those that were kept.
  */
@@ -64,15 +98,14 @@ function onTop(
   trees: Trees,
   next: Layers,
   { coming, kept, isTracked }: Arriving,
-): { replaced: readonly Edit[]; top: Layers } {
+): { arrived: readonly Edit[]; replaced: readonly Edit[]; top: Layers } {
   const fileIn = (path: string): Item | undefined => trees.reader.file(next.tree, path);
-  const replaced = coming.filter(
-    (edit) => !kept.has(edit[0]) && isTracked(edit) && !sameContent(fileIn(edit[0]), edit[1]),
-  );
+  const arrived = coming.filter((edit) => !kept.has(edit[0]) && isTracked(edit));
+  const replaced = arrived.filter(([path, item]) => !sameContent(fileIn(path), item));
   // A file that was kept counts from now on as a change of the server's new revision.
   const over = coming.filter(([path]) => kept.has(path) && kept.get(path) === (fileIn(path)?.hash ?? ''));
   const ground = trees.edit(trees.edit(next.ground, replaced), over);
-  return { replaced, top: { tree: trees.edit(next.tree, replaced), ground } };
+  return { arrived, replaced, top: { tree: trees.edit(next.tree, replaced), ground } };
 }
 
 /** Rebases all versions onto the new files of the server, which the first version then shows. */
@@ -119,8 +152,9 @@ function found(
   const before = root && syncedAt(server, client.name, root.hash);
   if (root && before === (number || undefined)) return;
   const text = number ? textOf(work, number) : '';
-  // Keep a message that somebody has changed.
-  const isNamed = root?.message && root.message !== (before && textOf(work, before));
+  // Keep a message that somebody has changed. The files of an empty server's first version were submitted from it.
+  const namedAfter = root && (before ?? submittedFrom(server, client.name, root.hash));
+  const isNamed = root?.message && root.message !== (namedAfter && textOf(work, namedAfter));
   const version = root
     ? renewFoundation(state, root, isNamed ? root.message : text)
     : layFoundation(state, text, given);

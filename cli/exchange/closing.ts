@@ -1,16 +1,26 @@
 import { withLock } from '../database.ts';
 import { changeMode, fileFinder } from '../server/disk.ts';
+import { lastSubmit } from '../server/exchanges.ts';
 import { findHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
 import type { Known } from '../store/scan/folder-scan.ts';
 import { learn } from '../store/scan/scan-cache.ts';
 import { stampOf } from '../store/disk/stamps.ts';
 import type { Item } from '../store/contents/tree.ts';
+import type { Sent } from './arrival.ts';
 import { contentAt } from './server-contents.ts';
 import { type Work } from './work.ts';
 
 /** Some file systems store times in steps of 2 s: a file this young may have changed again with the same mtime. */
 const restTime = 2100;
+
+/** What a submit has sent that was killed before the versions could follow. */
+export function sentBefore({ server, client, view, inStore, isInStore }: Work): Sent | undefined {
+  const change = lastSubmit(server, client.name);
+  const waiting = server.db.prepare('SELECT path FROM closing WHERE client = ?').all(client.name);
+  const locals = waiting.flatMap(({ path }) => view.toLocal(path as string) ?? []).filter(isInStore);
+  return change && locals.length ? { change, paths: new Set(locals.map(inStore)) } : undefined;
+}
 
 /**
  * Makes submitted files read-only, also after a submit that was killed before it could. A file that has changed since

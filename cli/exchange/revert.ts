@@ -19,7 +19,7 @@ import type { Given } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentAt, type Change } from './server-contents.ts';
 import { forgetSent, readNotes, writeNotes } from './notes.ts';
-import { inLine } from './standing.ts';
+import { catchUp, inLine } from './standing.ts';
 import { findStore, openWork, type Work } from './work.ts';
 
 type Input = Given & { files: string[] };
@@ -39,9 +39,14 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
   else {
     const work = openWork(input);
     chosen.push(...otherHalves(openFiles(site.server, site.client.name), chosen));
-    await inLine(work, async () => {
-      await putBack(work, chosen);
+    await inLine(work, async (state) => {
+      const back = await putBack(work, chosen);
       close(site, chosen);
+      await catchUp(
+        work,
+        state,
+        back.map((local) => [local, findHad(work.server, work.client.name, local)]),
+      );
     });
   }
   const store = findStore(input.workdir);
@@ -58,8 +63,10 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
   return fill(new ProtoCmdRelease(), { closed, skipped: skipped.list });
 }
 
-/** Restores the synced revisions. A new file stays on disk, unless the server has its content anyway. */
-export async function putBack(work: Work, files: readonly OpenFile[]): Promise<void> {
+/**
+ * Restores the synced revisions, and returns where. A new file stays on disk, unless the server has its content anyway.
+ */
+async function putBack(work: Work, files: readonly OpenFile[]): Promise<string[]> {
   const { server, client, view, paths } = work;
   const since = await markMoment(work.store.folder);
   const changes: Change[] = [];
@@ -78,6 +85,7 @@ export async function putBack(work: Work, files: readonly OpenFile[]): Promise<v
   }
   await bringFiles(work, changes, { access: 'read', since, goesOn: true });
   writeNotes(work.store, { ...readNotes(work.store), givenUp });
+  return changes.map(([local]) => local);
 }
 
 function close(site: Site, files: readonly OpenFile[]): void {

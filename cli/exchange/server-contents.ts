@@ -17,7 +17,7 @@ import type { Edit, Item } from '../store/contents/tree.ts';
 import { carryOut, checkLeft, checkNesting, type Left, type Plan } from '../store/working/working-copy.ts';
 import type { Work } from './work.ts';
 
-type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
+export type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
 
 /** A content of the server as versions hold it. */
 export function itemOf({ hash, size, type, time }: Content): Item {

@@ -1,17 +1,18 @@
 import { withLock } from '../database.ts';
 import { hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles, putOpen, type OpenFile } from '../server/opened.ts';
-import type { Revision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/working/change.ts';
+import { differences, type Edit } from '../store/contents/tree.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { GivenUp } from '../store/working/unfinished.ts';
 import { flushFiles, isAnyAtRisk } from '../store/working/written.ts';
-import { takePlaceOf } from './arrival.ts';
+import { takeInPresent, takePlaceOf } from './arrival.ts';
 import { forgetBegun, isBegun, readBegun } from './begun.ts';
-import { allGiven, givenAt } from './server-contents.ts';
-import { follow, Trees } from './layers.ts';
+import { sentBefore } from './closing.ts';
+import { allGiven, givenAt, type Content } from './server-contents.ts';
+import { Trees } from './layers.ts';
 import { meet } from './meeting.ts';
 import { findArrived, lookWhichLies } from './stopped.ts';
 import { tell } from './telling.ts';
@@ -60,16 +61,19 @@ export function noteSynced(work: Work, files: readonly Arrived[]): void {
 const actionAt = ({ action }: OpenFile, rev: number): OpenFile['action'] =>
   action === 'edit' && !rev ? 'add' : action === 'add' && rev ? 'edit' : action;
 
-/** Tells the version store of revisions that are in the workspace now. Files without one are gone. */
+/**
+ * Tells the version store of revisions that are in the workspace now, `submitted` from here or brought. Files without one
+ * are gone.
+ */
 export async function catchUp(
   work: Work,
   state: State,
-  files: Iterable<readonly [local: string, revision: Revision | undefined]>,
+  files: Iterable<readonly [local: string, revision: Content | undefined]>,
+  submitted?: number,
 ): Promise<void> {
-  const trees = new Trees(work.store.folder);
-  const edits = Array.from(files, ([local, revision]) => givenAt(work, local, revision)).flat();
-  state.given = trees.edit(state.given ?? '', edits);
-  await trees.writer.settle();
+  const coming = Array.from(files, ([local, revision]) => givenAt(work, local, revision)).flat();
+  const sent = submitted ? { change: submitted, paths: new Set(coming.map(([path]) => path)) } : undefined;
+  await takeInPresent(work, state, coming, sent);
   settleStand(work, state);
 }
 
@@ -119,9 +123,9 @@ async function finish(work: Work, state: State): Promise<void> {
   const { server, client, store, scope } = work;
   const trees = new Trees(store.folder);
   const given = trees.edit('', allGiven(work, hadBelow(server, client.name, scope).values()));
-  const settle = follow(store, state, trees, given);
   await trees.writer.settle();
-  await settle();
+  const coming = Array.from(differences(trees.reader, state.given!, given), ({ path, to }): Edit => [path, to]);
+  await takeInPresent(work, state, coming, sentBefore(work));
   await supplyTracked(work, state);
 }
 

@@ -48,20 +48,19 @@ export async function submitChangelist(
     checkSent(work, state, change, files);
     checkGone(work, files);
     const read = await uploadFiles(work, files, report);
-    const { hash } = state.head;
     const done = withLock(server.db, () => {
       // Checked again under the lock: others may have submitted during the upload.
       const refusal = findConflicts(work, change, desc ?? '', files);
-      return refusal ?? record(work, change, desc, files, read, hash);
+      return refusal ?? record(work, change, desc, files, read, state.head.hash);
     });
     if (done instanceof Failure) throw done;
     // The next command that works with the server finishes what couldn't be done here.
     const unfinished = await warningOf('The workspace is yet to take note of it', async () => {
-      await catchUp(work, state, done.arrived);
+      await catchUp(work, state, done.arrived, done.number);
       finishClosing(work, read);
       forgetSent(work.store, files);
     });
-    return { number: done.number, head: hash, unfinished };
+    return { number: done.number, head: state.head.hash, unfinished };
   });
   const warnings = input.squash && head && !unfinished.length ? await squashTo(input.workdir, head) : unfinished;
   const [own, submitted] = [nameOf(change), `${number}`];
@@ -185,6 +184,6 @@ function record(
   db.prepare(
     'UPDATE OR REPLACE exchange SET kind = 0, "change" = ? WHERE client = ? AND "change" = ? AND kind = 2',
   ).run(number, client.name, change && number);
-  if (version) noteExchange(server, client.name, version, number, 'submit');
+  noteExchange(server, client.name, version, number, 'submit');
   return { number, arrived };
 }

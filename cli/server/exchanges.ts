@@ -20,6 +20,19 @@ export function noteExchange({ db }: Server, client: string, hash: string, chang
   insert.run(client, hash, change, exchangeKinds[kind]);
 }
 
+/** Lets another version stand for what was submitted last. */
+export function moveSubmit(server: Server, client: string, change: number, from: string, to: string): void {
+  const forget = server.db.prepare('DELETE FROM exchange WHERE client = ? AND hash = ? AND "change" = ? AND kind = ?');
+  forget.run(client, from, change, exchangeKinds.submit);
+  noteExchange(server, client, to, change, 'submit');
+}
+
+/** The changelist that was last submitted from a client workspace. */
+export function lastSubmit({ db }: Server, client: string): number | undefined {
+  const query = db.prepare('SELECT max("change") AS last FROM exchange WHERE client = ? AND kind = ?');
+  return (query.get(client, exchangeKinds.submit) as { last: number | null }).last ?? undefined;
+}
+
 /** A version that was reconciled into a changelist belongs to it only as long as files are open there. */
 export function forgetPending({ db }: Server, client: string): void {
   const forget = db.prepare(
@@ -33,4 +46,10 @@ export function forgetPending({ db }: Server, client: string): void {
 export function syncedAt({ db }: Server, client: string, hash: string): number | undefined {
   const query = db.prepare('SELECT max("change") AS last FROM exchange WHERE client = ? AND hash = ? AND kind = 1');
   return (query.get(client, hash) as { last: number | null }).last ?? undefined;
+}
+
+/** The first changelist that was submitted from a version. */
+export function submittedFrom({ db }: Server, client: string, hash: string): number | undefined {
+  const query = db.prepare('SELECT min("change") AS first FROM exchange WHERE client = ? AND hash = ? AND kind = 0');
+  return (query.get(client, hash) as { first: number | null }).first ?? undefined;
 }

@@ -26,6 +26,7 @@ export class ServerConflicts {
       this.conflictsService.requestConflicts(workdir),
       this.claimRefresh.refresh(workdir),
       this.xqSyncService.requestSyncPreview(workdir),
+      this.ovkWorkspaceService.reload(workdir),
       this.ovkWorkspaceService.status(workdir),
     ];
     const log = (error: unknown): void => console.warn(error);

@@ -38,7 +38,12 @@ export class ReleaseFlows {
       const reply = await this.ovkWorkspaceService.runWithStatusBlocked(workdir, () =>
         this.xqOpenedService.release(workdir, paths, discard),
       );
-      await Promise.all([this.claimRefresh.refresh(workdir, paths), this.ovkWorkspaceService.status(workdir)]);
+      // The files that came back may have become a version.
+      await Promise.all([
+        this.claimRefresh.refresh(workdir, paths),
+        this.ovkWorkspaceService.reload(workdir),
+        this.ovkWorkspaceService.status(workdir),
+      ]);
       if (!reply) return this.stopRelease('failed');
       // The files may have been in the way of a sync.
       this.xqSyncService.requestSyncPreview(workdir).catch(() => undefined);

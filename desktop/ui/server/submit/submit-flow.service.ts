@@ -50,7 +50,10 @@ interface SubmitReply {
   activeVersion?: string;
 }
 
-type Attempt = { kind: 'submitted' } | { kind: 'failed' } | { kind: 'conflict'; conflict: SubmitConflict };
+type Attempt =
+  | { kind: 'submitted'; activeVersion: string }
+  | { kind: 'failed' }
+  | { kind: 'conflict'; conflict: SubmitConflict };
 
 const MOST_ATTEMPTS = 3;
 
@@ -85,7 +88,6 @@ export class SubmitUIFlowService implements CommandContributor {
     this.decisionBroker.reportDetail('changelist', changelist);
     const answers = await this.collectSubmitAnswers(workdir, changelist, wishes);
     if (!answers) return this.stop(SubmitResult.Cancelled);
-    const head = this.ovkWorkspaceService.getHead(workdir)?.hash;
     if (answers.setChangelistDescription && !(await this.describe(workdir, changelist, answers.description)))
       return this.stop(SubmitResult.Failed);
 
@@ -100,7 +102,7 @@ export class SubmitUIFlowService implements CommandContributor {
       }
       this.unsent.forget(workdir, current);
       if (attempt.kind === 'submitted') {
-        await this.afterSuccessfulSubmit(workdir, answers, head);
+        await this.afterSuccessfulSubmit(workdir, answers, attempt.activeVersion);
         return true;
       }
       const { renumberedChangelist } = attempt.conflict;
@@ -186,7 +188,7 @@ export class SubmitUIFlowService implements CommandContributor {
     this.decisionBroker.reportDetail('submittedChange', submission?.submittedChange ?? '');
     this.decisionBroker.reportDetail('activeVersion', activeVersion);
     this.telemetryService.submitted(files ?? [], workdir, submission?.submittedChange || changelist);
-    return { kind: 'submitted' };
+    return { kind: 'submitted', activeVersion };
   }
 
   /** Says whether another attempt is worth its while. */
@@ -208,23 +210,22 @@ export class SubmitUIFlowService implements CommandContributor {
     });
   }
 
+  /** The submitted state can have become a version of its own: that one is named, and not the draft below it. */
   private async afterSuccessfulSubmit(
     workdir: string,
     { description, squash, updateVersionMessage }: SubmitAnswers,
-    head: string | undefined,
+    activeVersion: string,
   ): Promise<void> {
     const store = this.ovkWorkspaceService;
-    if (updateVersionMessage && description && head) {
+    if (updateVersionMessage && description && activeVersion) {
       try {
-        await store.updateVersionMessage(workdir, head, description.trim());
-        if (!squash) await store.reload(workdir);
+        await store.updateVersionMessage(workdir, activeVersion, description.trim());
       } catch (error) {
         if (!logInvokeCliError(error)) console.error('Failed to update version message after submit:', error);
       }
     }
-    if (!squash) return;
     await this.steps.attempt(() => Promise.all([store.reload(workdir), store.status(workdir)]));
-    await this.xqStorageUIFlowService.autoReclaimAfterCleanupUIFlow(workdir);
+    if (squash) await this.xqStorageUIFlowService.autoReclaimAfterCleanupUIFlow(workdir);
   }
 
   private stop(result: SubmitResult): false {

@@ -127,8 +127,7 @@ it('submits by name, and keeps a description from being forgotten', async () => 
   await store.include(ann, ['.']);
   rmSync(join(ann, 'crab.png'));
   await run('reconcile.included', {});
-  await store.reload(ann);
-  await store.status(ann);
+  await edit(ann, 'boat.png', 'more sails');
   await store.stage(ann, ['boat.png']);
   await store.createVersion(ann, 'Saved');
   await store.reload(ann);
@@ -138,6 +137,20 @@ it('submits by name, and keeps a description from being forgotten', async () => 
   expect(store.getVersions(ann).map((version) => version.getMessage())).toEqual(['Sails']);
   const nothing = await run('submit.changelist', { changelist: 'default', ...wishes });
   expect([nothing.details['submitResult'], told(1)]).toEqual(['failed', [expect.stringContaining('no files')]]);
+});
+
+it('leaves no change behind, and names what was submitted, not the draft below it', async () => {
+  const store = TestBed.inject(OvkWorkspaceService);
+  await store.include(ann, ['.']);
+  await edit(ann, 'boat.png', 'sails');
+  await store.reload(ann);
+  await store.stage(ann, ['boat.png']);
+  await store.createVersion(ann, 'Draft');
+  writeFileSync(join(ann, 'boat.png'), 'two sails');
+  const wishes = { description: 'Sails', updateVersionMessage: true, ...decided() };
+  await run('submit.changelist', { changelist: 'default', ...wishes });
+  expect(store.getVersions(ann).map((version) => version.getMessage())).toEqual(['Sails', 'Draft', expect.anything()]);
+  expect(store.getStatusItems(ann).has('boat.png')).toBe(false);
 });
 
 /** Lets bob submit another boat, and ann change hers. */
