@@ -116,6 +116,12 @@ for (const [what, setup, steps] of [
     ],
   ],
   [
+    'submitted from an experiment with a version of its own, and back to Main',
+    usual,
+    [['createVersion'], ['begin', true], ['edit', 'a'], ['createVersion'], ['edit', 'a'], ['publish', false, '--mine']],
+  ],
+  ['submitted as a new file, and lost', usual, [['loseSubmitted', 'new', '--mine']]],
+  [
     'a shelf of which only a part is tracked',
     { before: true, track: ['art'] },
     [

@@ -257,36 +257,46 @@ export class World {
         if (content !== now[path] && !this.givenUp.has(`disk ${digestOf(content)}`))
           this.fault('refused, yet changed', `${path} (${refusal})`);
     }
-    if (name !== 'colleague') this.checkSubmitted(heads);
-    await this.lookForLies();
+    const submitted = name === 'colleague' ? new Map<string, string>() : this.checkSubmitted(heads);
+    // A shelf goes to the server without this workspace.
+    await this.lookForLies(name === 'submitShelf' ? new Map() : submitted);
     return refusal;
   }
 
-  /** Checks that Ann's submits replaced no revision that she hadn't seen. */
-  private checkSubmitted(before: ReadonlyMap<string, string | undefined>): void {
+  /**
+   * Checks that Ann's submits replaced no revision that she hadn't seen. Returns what she submitted: the contents by their
+   * paths.
+   */
+  private checkSubmitted(before: ReadonlyMap<string, string | undefined>): Map<string, string> {
+    const submitted = new Map<string, string>();
     for (const [depotfile, revisions] of this.revisions) {
       const rev = [...revisions.keys()].at(-1)!;
       const path = pathOf(depotfile);
       if (before.get(depotfile) === rev) continue;
       const now = revisions.get(rev)!;
+      submitted.set(path, now);
       const [mine, theirs] = [now, revisions.get(`${Number(rev) - 1}`) ?? ''].map((hash) => this.ages.get(hash));
       if (theirs?.who !== 'bob' || mine?.who === 'bob') continue;
       const age = now ? (mine?.age ?? 0) : (this.ann.goneAt.get(path) ?? 0);
       if (age < theirs.age && (this.decided.get(path) ?? 0) < theirs.age)
         this.fault(`a colleague's work is ${now ? 'replaced' : 'deleted'} on the server without a question`, path);
     }
+    return submitted;
   }
 
   /**
    * Checks that files which Ann never changed equal the server's, on disk and in versions, and aren't listed as
-   * changed.
+   * changed. Nor is what she has just submitted.
    */
-  private async lookForLies(): Promise<void> {
+  private async lookForLies(submitted: ReadonlyMap<string, string>): Promise<void> {
     const { ann } = this;
     const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');
     const disk = ann.files();
     const status = await ann.status();
     const open = new Map((await ann.open()).map((each) => [each.path, each.action]));
+    for (const [path, hash] of submitted)
+      if (status.has(path) && (disk[path] === undefined ? '' : digestOf(disk[path])) === hash)
+        this.fault(`status ${status.get(path)} of a submitted file`, path);
     // Without any version, what the server gave stands in its place.
     const given = new Map<string, string | undefined>(
       fstatsList.map((file: any) => [file.filerelpath, this.revisions.get(file.depotfile)?.get(file.haverev)]),
