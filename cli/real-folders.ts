@@ -1,15 +1,14 @@
 import { lstatSync, mkdirSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { diskPath } from './disk-names.ts';
 import { Failure } from './failure.ts';
 
 /**
- * The folders below a workspace or a store. Either may come from elsewhere, with a symlink in place of a folder, which leads
- * to files of others. So whoever writes, moves or deletes anything there asks for its folder here, by the path on disk: names
- * alone don't tell, since some disks take several for one.
+ * The folders below a workspace or a store. Either may come from elsewhere, with a symlink in place of a folder, which
+ * leads to files of others. So whoever writes, moves or deletes anything there asks for its folder here, by what lies on
+ * disk: names alone don't tell, since some disks take several for one.
  *
- * Folders that were seen are remembered. That is safe, also with several threads: no file or symlink that we write can take the place
- * of a folder.
+ * Folders that were seen are remembered, also while several threads write: no file or symlink takes the place of a folder.
  */
 export class RealFolders {
   readonly root: string;
@@ -46,6 +45,7 @@ export class RealFolders {
 
   private find(folder: string): boolean {
     const isThere =
+      basename(folder) !== '..' &&
       this.has(dirname(folder)) &&
       (lstatSync(diskPath(this.root, folder), { throwIfNoEntry: false })?.isDirectory() ?? false);
     if (isThere) this.seen.add(folder);

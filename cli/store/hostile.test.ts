@@ -337,7 +337,7 @@ test('no thread writes behind a link, however it got there', async () => {
   const { folder } = trap.store;
   const jobs = startPlacing({ root: trap.root, folder, since: undefined });
   const item = { type: 'F', hash: digestOf('evil'), size: 4, mtime: 0 };
-  const paths = ['way/precious', 'way/new', 'way/new/deep'];
+  const paths = ['way/precious', 'way/new', 'way/new/deep', '../precious'];
   for (const job of ['place', 'fill'])
     assert.deepEqual(
       jobs[job]!(JSON.stringify(paths.map((path) => [path, item]))),

@@ -193,10 +193,10 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
   const emptied = new Set<string>();
   const folders = new RealFolders(root);
   for (const path of deletes) {
-    // Behind a symlink lie other files than this one, which has gone already.
-    if (!folders.has(dirname(path))) continue;
-    const mtime = statsAt(diskPath(root, path))?.mtimeMs;
     try {
+      // Behind a symlink lie other files than this one, which has gone already.
+      if (!folders.has(dirname(path))) continue;
+      const mtime = statsAt(diskPath(root, path))?.mtimeMs;
       const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
       if (!isGone) changed.push(path);
       else if (mtime) note.steps.push([path, null, 0, mtime]);
