@@ -8,6 +8,7 @@ import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
+import { weigh, within } from '../store/threads/tasks.ts';
 import { checkLeft, markMoment, type Left } from '../store/working/working-copy.ts';
 import { writeBegun, type Begun } from './begun.ts';
 import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './server-contents.ts';
@@ -61,12 +62,14 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       };
       writeBegun(store, begun);
       const place = async (): Promise<void> => {
+        const all = weighSteps(sorted.changed);
         let done = 0;
         const left: Left = { lost: [], changed: [], fixed: [] };
         for (const batch of batches) {
           await using files = done ? begin(batch) : first;
-          const [from, part] = [done, batch.length].map((count) => count / sorted.changed.length);
-          const now = await files.finish(progressOf(work, how.report, from, part));
+          const weight = weighSteps(batch);
+          const progress = within(progressOf(work, how.report), done / all, (done + weight) / all);
+          const now = await files.finish(progress);
           for (const why of ['lost', 'changed', 'fixed'] as const) left[why] = [...left[why], ...now[why]];
           const staying = new Set(Object.values(left).flat());
           noteSteps(
@@ -74,7 +77,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
             batch.filter(({ local }) => !staying.has(work.inStore(local))),
           );
           if (staying.size) writeBegun(store, { ...begun, files: begun.files.filter(([path]) => !staying.has(path)) });
-          done += batch.length;
+          done += weight;
         }
         checkLeft(left, {});
       };
@@ -165,6 +168,8 @@ function batchesOf(steps: readonly SyncStep[]): SyncStep[][] {
   }
   return batches;
 }
+
+const weighSteps = (steps: readonly SyncStep[]): number => weigh(steps.map(({ to }) => to?.size ?? 0));
 
 const targetsOf = (work: Work, steps: readonly SyncStep[]): Begun['files'] =>
   steps.map(({ local, to }) => [work.inStore(local), to?.rev ?? 0]);

@@ -5,12 +5,12 @@ import type { Work } from './work.ts';
 /** Milliseconds between two lines. */
 const pause = 100;
 
-/** Reports files as the store handles them, as the share `part` of the whole progress, starting at `from`. */
-export function progressOf({ paths, fromStore }: Work, report: Report, from = 0, part = 1): OnFile {
+/** Reports files as the store handles them. */
+export function progressOf({ paths, fromStore }: Work, report: Report): OnFile {
   let last = 0;
   return (path, done) => {
     if (Date.now() - last < pause) return;
     last = Date.now();
-    report({ currentFile: paths.relative(fromStore(path) ?? path), progress: from + done * part });
+    report({ currentFile: paths.relative(fromStore(path) ?? path), progress: done });
   };
 }

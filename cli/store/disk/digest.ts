@@ -24,11 +24,26 @@ export const digestOf = (content: string | Uint8Array): string => cryptography()
 
 export const randomName = (bytes: number): string => cryptography().randomBytes(bytes).toString('hex');
 
+/** Hears how long each piece of a large file was that this thread has worked through. */
+let onPiece: ((length: number) => void) | undefined;
+
+/** Runs work that lets somebody see how far it is within large files. */
+export function withPieces<T>(hear: typeof onPiece, work: () => T): T {
+  onPiece = hear;
+  try {
+    return work();
+  } finally {
+    onPiece = undefined;
+  }
+}
+
 export function eachPiece(file: number, use: (piece: Buffer, start: number) => void): number {
   const piece = Buffer.allocUnsafe(pieceSize);
   let start = 0;
-  for (let length = 0; (length = readSync(file, piece, 0, pieceSize, start)); start += length)
+  for (let length = 0; (length = readSync(file, piece, 0, pieceSize, start)); start += length) {
     use(piece.subarray(0, length), start);
+    onPiece?.(length);
+  }
   return start;
 }
 

@@ -1,5 +1,6 @@
 import type { Worker } from 'node:worker_threads';
 import { Failure } from '../../failure.ts';
+import { withPieces } from '../disk/digest.ts';
 import { startJobs, type JobModule, type Jobs } from './jobs.ts';
 
 /** Texts in shared memory, so that they aren't copied to every thread. */
@@ -13,11 +14,18 @@ export interface Order {
   id: number;
   job: string;
   tasks: Tasks;
-  /** The index of the next free task, shared by all threads. */
-  next: Int32Array;
+  /** Shared by all threads: the index of the next free task, and how many blocks of large files they have read. */
+  counts: Int32Array;
   /** Set to 1 once a helper has started on this order. */
   begun: Int32Array;
 }
+
+/** Large files count in blocks, so that 32 bits are enough. */
+export const blockSize = 2 ** 16;
+
+/** Hears how many tasks have begun, and how many blocks of large files have been read. */
+export type OnTask = (begun: number, blocks: number) => void;
+
 /** Selects the module for the orders that follow. */
 export interface Assignment {
   module: JobModule;
@@ -45,24 +53,28 @@ export function tasksOf(texts: readonly (string | Buffer)[]): Tasks {
 export const textOf = ({ bytes, ends }: Tasks, i: number): string =>
   Buffer.from(bytes).toString('utf8', i ? ends[i - 1] : 0, ends[i]);
 
-/** Runs tasks until none is left. Calls `onTask` before each. */
+/** Runs tasks until none is left. Calls `onStep` before each, and after each piece of a large file. */
 export async function takePart(
   jobs: Jobs,
-  { id, job, tasks, next, begun }: Order,
-  onTask?: (i: number) => void,
+  { id, job, tasks, counts, begun }: Order,
+  onStep?: () => void,
 ): Promise<Part> {
   const results: [number, unknown][] = [];
   Atomics.store(begun, 0, 1);
+  const onPiece = (length: number): void => {
+    Atomics.add(counts, 1, Math.ceil(length / blockSize));
+    onStep?.();
+  };
   try {
-    for (let i = 0; (i = Atomics.add(next, 0, 1)) < tasks.ends.length;) {
-      onTask?.(i);
-      const result = jobs[job]!(textOf(tasks, i));
+    for (let i = 0; (i = Atomics.add(counts, 0, 1)) < tasks.ends.length;) {
+      onStep?.();
+      const result = withPieces(onPiece, () => jobs[job]!(textOf(tasks, i)));
       results.push([i, result instanceof Promise ? await result : result]);
     }
     return { id, results };
   } catch (error) {
     // Marks all tasks as taken, so that the other threads stop.
-    Atomics.store(next, 0, tasks.ends.length);
+    Atomics.store(counts, 0, tasks.ends.length);
     const { message, stack, code, path, category } = error as NodeJS.ErrnoException & Partial<Failure>;
     return { id, error: { message, stack, code, path, category } };
   }
@@ -86,19 +98,26 @@ export class Crew {
     this.helpers = helpers;
   }
 
-  /** Runs a job on all tasks, and returns the results in their order. `onTask` is called for this thread's share. */
-  async share<R>(job: string, tasks: Tasks, onTask?: (i: number) => void): Promise<R[]> {
-    const next = counter();
+  /** Runs a job on all tasks, and returns the results in their order. */
+  async share<R>(job: string, tasks: Tasks, onTask?: OnTask): Promise<R[]> {
+    const counts = counters();
+    const onStep = onTask && ((): void => onTask(counts[0]!, counts[1]!));
     const asked = this.helpers.map((helper) => {
-      const order = orderFor(job, tasks, next);
+      const order = orderFor(job, tasks, counts);
       return { helper, order, part: ask(helper, order) };
     });
-    const parts = [await takePart(this.jobs, orderFor(job, tasks, next), onTask)];
-    for (const { helper, order, part } of asked) {
-      // A worker that is still starting finds no tasks left: don't wait for it.
-      if (!Atomics.load(order.begun, 0)) continue;
-      this.involved.add(helper);
-      parts.push(await answer(helper, part));
+    const parts = [await takePart(this.jobs, orderFor(job, tasks, counts), onStep)];
+    // No task is left for this thread, but others may go on with a large file.
+    const timer = onStep && setInterval(onStep, 100);
+    try {
+      for (const { helper, order, part } of asked) {
+        // A worker that is still starting finds no tasks left: don't wait for it.
+        if (!Atomics.load(order.begun, 0)) continue;
+        this.involved.add(helper);
+        parts.push(await answer(helper, part));
+      }
+    } finally {
+      clearInterval(timer);
     }
     const results: R[] = [];
     for (const part of parts) for (const [i, result] of resultsOf(part)) results[i] = result as R;
@@ -108,8 +127,8 @@ export class Crew {
   /** Runs a job once on every thread that took part. */
   async all(job: string): Promise<void> {
     const once = tasksOf(['']);
-    const others = [...this.involved].map((helper) => answer(helper, ask(helper, orderFor(job, once, counter()))));
-    resultsOf(await takePart(this.jobs, orderFor(job, once, counter())));
+    const others = [...this.involved].map((helper) => answer(helper, ask(helper, orderFor(job, once, counters()))));
+    resultsOf(await takePart(this.jobs, orderFor(job, once, counters())));
     for (const part of await Promise.all(others)) resultsOf(part);
   }
 
@@ -142,11 +161,11 @@ function takeHelpers(module: JobModule, setting: unknown, wanted: number): Worke
 
 let lastId = 0;
 
-const orderFor = (job: string, tasks: Tasks, next: Int32Array): Order => {
-  return { id: ++lastId, job, tasks, next, begun: counter() };
+const orderFor = (job: string, tasks: Tasks, counts: Int32Array): Order => {
+  return { id: ++lastId, job, tasks, counts, begun: counters() };
 };
 
-const counter = (): Int32Array => new Int32Array(new SharedArrayBuffer(4));
+const counters = (): Int32Array => new Int32Array(new SharedArrayBuffer(8));
 
 function resultsOf(part: Part): [number, unknown][] {
   // `postMessage` loses the class of an error.

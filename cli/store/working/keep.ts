@@ -18,12 +18,13 @@ export async function keepFiles(
 ): Promise<Map<string, Item>> {
   const kept = new Map<string, Item>();
   if (!paths.length) return kept;
-  const some = paths.slice(0, manyFiles + 1);
+  // So many tell how much help is worth it. Only a progress bar needs them all.
+  const some = onFile ? paths : paths.slice(0, manyFiles + 1);
   const sizes = some.map((path) => statsAt(diskPath(root, path))?.size ?? 0);
   const crew = await Crew.start('keep', { root, folder }, copyHelpers(sizes));
   let results: Kept[];
   try {
-    results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)), onTaskOf(paths, onFile))).flat();
+    results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)), onTaskOf(paths, sizes, onFile))).flat();
     const busy = results.indexOf('busy');
     if (busy >= 0)
       throw new Failure(

@@ -5,13 +5,12 @@ import { Failure } from '../../failure.ts';
 import { foldedHere } from '../../paths.ts';
 import { RealFolders } from '../../real-folders.ts';
 import { isAnyAside, putBack } from './aside.ts';
-import { Crew, tasksOf } from '../threads/crew.ts';
 import { digestOf, hashFile } from '../disk/digest.ts';
 import { diskPath, namesIn, type DiskPath } from '../../disk-names.ts';
 import { statsAt, temporaryPath } from '../disk/files.ts';
-import { copyHelpers, inTasks, onTaskOf, type OnFile } from '../threads/tasks.ts';
+import type { OnFile } from '../threads/tasks.ts';
 import { keepFiles } from './keep.ts';
-import { fillNewFolders, pathsOf, type NewFolders } from './new-folders.ts';
+import { fillNewFolders, pathsOf, placeRest, type NewFolders } from './new-folders.ts';
 import { hasContent, storedText } from '../contents/objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
 import { ignoreFile, isFirstIgnoreFile, readIgnoreFile, Rules } from '../scan/rules.ts';
@@ -215,8 +214,7 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
   const setting: PlaceSetting = { root, folder, since, access, supply };
   await using newFolders = plan.newFolders ?? fillNewFolders(setting, writes);
   const { done, lost, rest } = await newFolders.place(onFile);
-  const crew = await Crew.start('place', setting, copyHelpers(rest.map(([, { size }]) => size)));
-  const placed = (await crew.share<Placed[]>('place', tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), onFile))).flat();
+  const placed = await placeRest<Placed>('place', setting, rest, writes, onFile);
   placed.forEach((outcome, i) => {
     const [path] = rest[i]!;
     if (outcome === 'lost') lost.push(path);
