@@ -1,5 +1,6 @@
 // The road to the back end: one function for each of its commands, and what becomes of their failures.
 export { type ConnectionOptions, pathArg } from './arguments.ts';
+export { askUnchanged } from './changes.ts';
 export {
   cmdAddToChangelist,
   cmdCreateChangelist,

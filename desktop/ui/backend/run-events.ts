@@ -1,3 +1,5 @@
+import { noteEnd } from './changes.ts';
+
 /** The start or the end of one run of the back end. */
 export interface RunEvent {
   /** Eight hexadecimal digits, the same at the start and at the end. */
@@ -33,6 +35,7 @@ export function announceRun(
   const runId = crypto.getRandomValues(new Uint32Array(1))[0]!.toString(16).padStart(8, '0');
   tell({ runId, args, start: true, exitCode: null, signal: null, pid: -1, error: false });
   return (end) => {
+    noteEnd(args);
     const exitCode = end?.code ?? -1;
     tell({
       runId,

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import {
+  askUnchanged,
   cmdAddToChangelist,
   cmdCreateChangelist,
   cmdDescribeChangelist,
@@ -148,7 +149,8 @@ export class ChangelistsService {
   }
 
   async requestChangelistDetails(workdir: string, cl: string | number): Promise<ProtoDetailedChange | null> {
-    const details = await this.serverCalls.ask(workdir, () => cmdDescribeChangelist({ workdir, cl }));
+    const describe = () => askUnchanged(() => cmdDescribeChangelist({ workdir, cl }));
+    const details = await this.serverCalls.ask(workdir, describe);
     const number = details?.getChangelist()?.getChange();
     if (number) entriesOf(this._submittedChangelistsDetails, workdir).set(number, details!);
     return details;

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { type Observable, Subject } from 'rxjs';
-import { cmdIsIgnored, cmdListXQDirs, cmdQueryFstat } from '../backend/index.ts';
+import { askUnchanged, cmdIsIgnored, cmdListXQDirs, cmdQueryFstat } from '../backend/index.ts';
 import { SingleFlight, WorkdirValue } from '../core/index.ts';
 import type { ProtoCmdDescribeFstat, ProtoXQFstatResponse, ProtoXQWhereResponse } from '../schema/index.ts';
 import { ServerCalls } from '../connection/index.ts';
@@ -85,7 +85,7 @@ export class FilesService {
     return this._pendingAllFiles.run(key, async () => {
       const maxFiles = Math.max(MOST_FILES, patterns.length);
       const options = { workdir, patterns, maxFiles, syncedOnly, dir, raw };
-      const reply = await this.serverCalls.ask(workdir, () => cmdQueryFstat(options));
+      const reply = await this.look(workdir, () => cmdQueryFstat(options));
       if (!reply) return null;
       if (clearCache) {
         this._allLoadedfiles.delete(workdir);
@@ -112,7 +112,7 @@ export class FilesService {
   ): Promise<ProtoCmdDescribeFstat | null> {
     const key = [workdir, pattern, outdatedOpenOnly].join(':');
     const request = async (): Promise<ProtoCmdDescribeFstat | null> => {
-      const answer = await this.serverCalls.ask(workdir, () => {
+      const answer = await this.look(workdir, () => {
         const known = this.openFiles.get(workdir) ?? { byPath: new Map(), byDepotpath: new Map() };
         this.openFiles.set(workdir, known);
         return queryOpenFiles(workdir, pattern, outdatedOpenOnly, known.byPath);
@@ -132,7 +132,7 @@ export class FilesService {
 
   requestSubdirs(workdir: string, pattern: string): Promise<void> {
     return this._pendingSubdirs.run(`${workdir}:${pattern}`, async () => {
-      const dirs = await this.serverCalls.ask(workdir, () => cmdListXQDirs({ workdir, pattern: pattern || '.' }));
+      const dirs = await this.look(workdir, () => cmdListXQDirs({ workdir, pattern: pattern || '.' }));
       if (!dirs) return;
       const path = normalizeRelPath(pattern);
       this._dirs.set(workdir, (this._dirs.get(workdir) ?? new Map<string, ProtoXQWhereResponse[]>()).set(path, dirs));
@@ -144,6 +144,10 @@ export class FilesService {
   async isIgnored(workdir: string, paths: string[]): Promise<Map<string, boolean>> {
     const reply = await cmdIsIgnored({ workdir, paths });
     return new Map(reply.getIgnoredList().map((item) => [item.getPath(), item.getIgnored()]));
+  }
+
+  private look<T>(workdir: string, question: () => Promise<T>): Promise<T | null> {
+    return this.serverCalls.ask(workdir, () => askUnchanged(question));
   }
 
   private updateFiles(workdir: string, files: ProtoXQFstatResponse[], flags: Partial<LoadedFiles>): void {

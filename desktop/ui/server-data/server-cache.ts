@@ -1,4 +1,5 @@
 import { type Observable, Subject } from 'rxjs';
+import { askUnchanged } from '../backend/index.ts';
 import type { ServerCalls } from '../connection/index.ts';
 import { type News, WorkdirValue } from '../core/index.ts';
 
@@ -31,7 +32,7 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
     options: ServerCacheOptions<T> = {},
   ) {
     this.serverCalls = serverCalls;
-    this.query = query;
+    this.query = (workdir, ...wishes) => askUnchanged(() => query(workdir, ...wishes));
     this.options = options;
   }
 

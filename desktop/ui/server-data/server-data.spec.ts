@@ -6,6 +6,7 @@ import { signIn } from '../testing/signed-in.ts';
 import { CharsetService } from '../connection/servers/charset.service.ts';
 import { ExchangesService } from './exchanges.service.ts';
 import { FilesService } from './files.service.ts';
+import { XQOpenedService } from './opened.service.ts';
 import { XQClientService } from '../connection/servers/xq-client.service.ts';
 
 const W = '/art';
@@ -55,6 +56,22 @@ it('asks once for the same files at the same time', async () => {
     'describe fstat ... --workdir /art --format proto --limit 1024',
     'describe fstat ... --workdir /art --format proto --limit 1024 --raw',
   ]);
+});
+
+it('drops what a change has overtaken, and asks once more for everybody who waits', async () => {
+  const slow = files.requestAllFiles(W, ['.'], false, false, true);
+  const overtaken = await backEnd.next();
+  await backEnd.letEnd(TestBed.inject(XQOpenedService).checkout(W, ['a.png']));
+  const joined = files.requestAllFiles(W, ['.'], false, false, true);
+  const named = files.requestAllFiles(W, ['a.png']);
+  (await backEnd.next()).answer(fstat({ 'a.png': '2' }));
+  await named;
+  overtaken.answer(fstat({ 'a.png': '1' }));
+  const anew = await backEnd.next();
+  expect(known()).toEqual({ 'a.png': '2' });
+  anew.answer(fstat({ 'a.png': '2', 'b.png': '1' }));
+  await Promise.all([slow, joined]);
+  expect([known(), backEnd.asked.length]).toEqual([{ 'a.png': '2', 'b.png': '1' }, 4]);
 });
 
 it('asks about all files that somebody names, however many', async () => {

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import {
+  askUnchanged,
   cmdCopyStream,
   cmdDescribeStreams,
   cmdDescribeStreamStatus,
@@ -99,7 +100,7 @@ export class XQStreamService {
 
   /** Asks a server, also one that no workspace belongs to; a hundred streams at most. */
   listStreams(workdir: string, filter?: string, options: ConnectionOptions = {}): Promise<ProtoXQStreamResponse[]> {
-    return this.run(workdir, () => cmdListStreams({ workdir, filter, limit: LISTING_LIMIT, ...options }));
+    return this.look(workdir, () => cmdListStreams({ workdir, filter, limit: LISTING_LIMIT, ...options }));
   }
 
   /** Lists the depot of a workspace's stream anew. Children that were asked for one by one are forgotten. */
@@ -144,7 +145,7 @@ export class XQStreamService {
   }
 
   fetchStreamStatus(workdir: string, stream: string): Promise<ProtoCmdDescribeStreamStatus> {
-    return this.run(workdir, () => cmdDescribeStreamStatus({ workdir, stream }));
+    return this.look(workdir, () => cmdDescribeStreamStatus({ workdir, stream }));
   }
 
   async requestCurrentStreamStatus(workdir: string, stream: string): Promise<ProtoCmdDescribeStreamStatus> {
@@ -156,11 +157,11 @@ export class XQStreamService {
 
   /** Like a status, with the changelists that wait. */
   requestStreamInterchanges(workdir: string, stream: string): Promise<ProtoCmdDescribeStreamStatus> {
-    return this.run(workdir, () => cmdDescribeStreamStatus({ workdir, stream, interchanges: true }));
+    return this.look(workdir, () => cmdDescribeStreamStatus({ workdir, stream, interchanges: true }));
   }
 
   async requestStreamPaths(workdir: string, stream: string): Promise<StreamPaths | null> {
-    const [entry] = await this.run(workdir, () => cmdDescribeStreams({ workdir, streams: [stream] }));
+    const [entry] = await this.look(workdir, () => cmdDescribeStreams({ workdir, streams: [stream] }));
     if (!entry) return null;
     const record = entry.getPaths();
     const paths = { paths: record?.getPathsList() ?? [], hasImportPaths: record?.getHasimportpaths() ?? false };
@@ -199,6 +200,10 @@ export class XQStreamService {
 
   private run<T>(workdir: string, command: () => Promise<T>): Promise<T> {
     return this.connectionService.runAndHandleConnectionErrors(workdir, command);
+  }
+
+  private look<T>(workdir: string, question: () => Promise<T>): Promise<T> {
+    return this.run(workdir, () => askUnchanged(question));
   }
 
   private listDepotOf(workdir: string, stream: string): Promise<ProtoXQStreamResponse[]> {

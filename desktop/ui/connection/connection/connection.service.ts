@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type Observable, Subject } from 'rxjs';
-import { cmdDescribeInfo, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
+import { askUnchanged, cmdDescribeInfo, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
 import { ConnectionState, LoggerNames, LoggerService, WorkdirValue } from '../../core/index.ts';
 import { isAuthenticated } from '../connection-state.ts';
 import type { ProtoCmdDescribeInfo } from '../../schema/index.ts';
@@ -76,7 +76,9 @@ export class ConnectionService {
   async requestInfo(workdir: string): Promise<void> {
     if (this.read(workdir)?.getConnectionState() !== ConnectionState.ConnectedAndAuthenticated) return;
     try {
-      const info = await this.runAndHandleConnectionErrors(workdir, () => cmdDescribeInfo({ workdir }));
+      const info = await this.runAndHandleConnectionErrors(workdir, () =>
+        askUnchanged(() => cmdDescribeInfo({ workdir })),
+      );
       this.updateInfo(workdir, info);
     } catch (error) {
       await this.determineConnectionStateFromError(workdir, error);

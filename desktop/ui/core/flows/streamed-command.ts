@@ -36,12 +36,13 @@ export class StreamedCommand<P> {
       if (!header) return;
       if (!body) return console.error(`${workdir} ${what} produced a CLI response with a header but no body.`);
       if (header.type === 'progress') this.progress.next(new WorkdirValue(workdir, this.toProgress(header, body)));
-      if (header.type === 'response') this.success.next(new WorkdirValue(workdir, (answer = body)));
+      if (header.type === 'response') answer = body;
       if (header.type === 'error') refusal = Object.assign(OrvikError.fromErrorSchema(body), { askedAt });
     };
     try {
       await runStreaming(workdir, args, hear);
       if (refusal) throw refusal;
+      this.success.next(new WorkdirValue(workdir, answer));
       return answer;
     } catch (error) {
       this.error.next(new WorkdirValue(workdir, error));

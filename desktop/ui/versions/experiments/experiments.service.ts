@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject } from 'rxjs';
 import {
+  askUnchanged,
   cmdCopyExperiment,
   cmdCopyExperimentToChangelist,
   cmdCopyExperimentToShelf,
@@ -112,7 +113,7 @@ export class ExperimentsService {
   private async runRequestExperiments(workdir: string): Promise<void> {
     tell(this.onStartLoadExperiments$, new WorkdirValue(workdir, null));
     try {
-      const reply = await this.serverCalls.run(workdir, () => cmdListExperiments({ workdir }));
+      const reply = await this.serverCalls.run(workdir, () => askUnchanged(() => cmdListExperiments({ workdir })));
       const value = new WorkdirValue(workdir, reply);
       this._experiments.set(workdir, value);
       tell(this.onLoadExperiments$, value);

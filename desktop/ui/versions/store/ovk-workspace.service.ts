@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
 import {
+  askUnchanged,
   cmdCreateVersion,
   cmdDescribeRepo,
   cmdDescribeVersion,
@@ -97,7 +98,7 @@ export class OvkWorkspaceService extends StoreEvents {
         throw new Error(
           `The given directory ${workdir} does not match the workspace root location at ${repo.getWorkdir()}`,
         );
-      const listing = await cmdListVersions(workdir);
+      const listing = await askUnchanged(() => cmdListVersions(workdir));
       const name = repo.getInfo()?.getWorkspace()?.getName() || null;
       const record = { workdir, commondir: repo.getCommondir(), name, ...listing, fullVersions: new Map() };
       this._workspaces.set(workdir, record);
