@@ -3,10 +3,16 @@ export class SingleFlight<T> {
   private readonly latest = new Map<string, Promise<T>>();
   /** Those that have yet to begin. */
   private readonly waiting = new Map<string, Promise<T>>();
+  private readonly queue: ((run: () => Promise<T>) => Promise<T>) | undefined;
+
+  /** Where other work has to take its turn as well, a queue says when a run begins, and never within the call. */
+  constructor(queue?: (run: () => Promise<T>) => Promise<T>) {
+    this.queue = queue;
+  }
 
   /** Whoever asks meanwhile gets the same answer. */
   run(key: string, work: () => Promise<T>): Promise<T> {
-    return this.latest.get(key) ?? this.keep(key, work());
+    return this.latest.get(key) ?? (this.queue ? this.runAnew(key, work) : this.keep(key, work()));
   }
 
   /**
@@ -16,7 +22,11 @@ export class SingleFlight<T> {
   runAnew(key: string, work: () => Promise<T>): Promise<T> {
     const waiting = this.waiting.get(key);
     if (waiting) return waiting;
-    const next = this.keep(key, this.runAfter(this.latest.get(key), key, work));
+    const run = (): Promise<T> => {
+      this.waiting.delete(key);
+      return work();
+    };
+    const next = this.keep(key, this.queue ? this.queue(run) : this.runAfter(this.latest.get(key), run));
     this.waiting.set(key, next);
     return next;
   }
@@ -25,10 +35,9 @@ export class SingleFlight<T> {
     return this.latest.has(key);
   }
 
-  private async runAfter(previous: Promise<T> | undefined, key: string, work: () => Promise<T>): Promise<T> {
+  private async runAfter(previous: Promise<T> | undefined, run: () => Promise<T>): Promise<T> {
     await previous?.catch(() => undefined);
-    this.waiting.delete(key);
-    return work();
+    return run();
   }
 
   private keep(key: string, pending: Promise<T>): Promise<T> {

@@ -100,7 +100,7 @@ describe('status requests', () => {
     );
   });
 
-  it('do nothing while scans are held back, until the outermost hold ends, also by a failure', async () => {
+  it('wait while scans are held back, until the outermost hold ends, also by a failure', async () => {
     const queuedBefore = store.status(W);
     let endInner!: () => void;
     const inner = new Promise<void>((resolve) => (endInner = resolve));
@@ -114,7 +114,8 @@ describe('status requests', () => {
     expect(backEnd.asked).toHaveLength(1);
     endInner();
     await expect(outer).rejects.toThrow('no luck');
-    await backEnd.letEnd(store.status(W));
+    (await backEnd.next()).answer(statusOf({ 'a.png': 8 }));
+    await vi.waitFor(() => expect(known()).toEqual({ 'a.png': 8 }));
     expect(backEnd.asked).toHaveLength(2);
   });
 
@@ -209,6 +210,7 @@ describe('operations on a store', () => {
     (await backEnd.next()).fail('full');
     await expect(created).rejects.toThrow('full');
     expect(backEnd.asked).toEqual([`create version --workdir ${W} --description First --format=proto`]);
+    await backEnd.letEnd(vi.waitFor(() => expect(told).toContain('onFinishStatus$')));
   });
 });
 

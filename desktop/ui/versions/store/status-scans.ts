@@ -1,29 +1,36 @@
 import { cmdStatus, emptyProtoMap, StatusFilter } from '../../backend/index.ts';
-import { WorkdirValue } from '../../core/index.ts';
+import { SingleFlight, WorkdirValue } from '../../core/index.ts';
 import { ProtoCmdStatus, type ProtoStatusItem } from '../../schema/index.ts';
 import { LastFailures } from './last-failures.ts';
 import { RunningWorkspaces } from './running-workspaces.ts';
 import { type StoreEvents, tell } from './store-events.ts';
-import { forgetRun, keepUntilSettled, type WorkspaceTaskQueue } from './workspace-task-queue.ts';
+import type { WorkspaceTaskQueue } from './workspace-task-queue.ts';
 import type { IgnoredInDirResult } from './workspace-store-record.ts';
 
 /** What a request makes of a scan that runs already: it may have missed the change that prompted the request. */
 export const StatusScanMode = { Invalidating: 0, DiscardIfInFlight: 1 } as const;
 export type StatusScanMode = (typeof StatusScanMode)[keyof typeof StatusScanMode];
 
-type Runs<T> = Map<string, Promise<T>>;
+/** The scans of a workspace that later requests may join. */
+class JoinedScans {
+  readonly status: SingleFlight<void>;
+  readonly oneOff: SingleFlight<ProtoCmdStatus>;
+  readonly ignored: SingleFlight<void>;
+
+  constructor(queue: <T>(scan: () => Promise<T>) => Promise<T>) {
+    this.status = new SingleFlight(queue);
+    this.oneOff = new SingleFlight(queue);
+    this.ignored = new SingleFlight(queue);
+  }
+}
 
 /** Compares working copies with their stores, as seldom as it can, since a scan of a large one takes long. */
 export class StatusScans {
   private readonly _statusItems = new Map<string, WorkdirValue<ProtoCmdStatus>>();
   private readonly _ignoredInDir = new Map<string, WorkdirValue<IgnoredInDirResult>>();
-  /** Queued, and not started. */
-  private readonly _pendingStatus: Runs<void> = new Map();
-  /** Queued or running. */
-  private readonly _inFlightStatus: Runs<void> = new Map();
-  private readonly _pendingOneOffStatus = new Map<string, Runs<ProtoCmdStatus>>();
-  private readonly _pendingIgnoredInDir = new Map<string, Runs<void>>();
-  private readonly _statusBlocks = new Map<string, number>();
+  private readonly joined = new Map<string, JoinedScans>();
+  /** How many hold scans back, and whether somebody has asked for one meanwhile. */
+  private readonly _statusBlocks = new Map<string, { holders: number; isMissed: boolean }>();
   private readonly _statusRunning = new RunningWorkspaces();
   readonly failures = new LastFailures();
   private readonly queue: WorkspaceTaskQueue;
@@ -34,18 +41,21 @@ export class StatusScans {
     this.events = events;
   }
 
+  private joinable(workdir: string): JoinedScans {
+    const joined = this.joined.get(workdir) ?? new JoinedScans((scan) => this.queue.enqueue(workdir, scan));
+    this.joined.set(workdir, joined);
+    return joined;
+  }
+
   status(workdir: string, mode: StatusScanMode): Promise<void> {
-    if (this.isBlocked(workdir)) return Promise.resolve();
-    const running = mode === StatusScanMode.DiscardIfInFlight ? this._inFlightStatus.get(workdir) : undefined;
-    const joined = running ?? this._pendingStatus.get(workdir);
-    if (joined) return joined;
-    const scan: Promise<void> = this.queue.enqueue(workdir, () => {
-      forgetRun(this._pendingStatus, workdir, scan);
-      return this.failures.watch(workdir, () => this.scan(workdir));
-    });
-    this._pendingStatus.set(workdir, scan);
-    keepUntilSettled(this._inFlightStatus, workdir, scan);
-    return scan;
+    const block = this._statusBlocks.get(workdir);
+    if (block) {
+      block.isMissed = true;
+      return Promise.resolve();
+    }
+    const scan = (): Promise<void> => this.failures.watch(workdir, () => this.scan(workdir));
+    const { status } = this.joinable(workdir);
+    return mode === StatusScanMode.DiscardIfInFlight ? status.run('', scan) : status.runAnew('', scan);
   }
 
   private async scan(workdir: string): Promise<void> {
@@ -61,7 +71,7 @@ export class StatusScans {
 
   /** Scans one folder, or everything when the path is empty, without touching what is known of the workspace. */
   oneOffStatus(workdir: string, fullWorkspace: boolean, relpath: string): Promise<ProtoCmdStatus> {
-    return this.joinPending(this._pendingOneOffStatus, workdir, `${fullWorkspace ? 1 : 0}:${relpath}`, async () => {
+    return this.joinable(workdir).oneOff.runAnew(`${fullWorkspace ? 1 : 0}:${relpath}`, async () => {
       tell(this.events.onStartOneOffStatus$, workdir);
       const one = relpath ? StatusFilter.DirectoryOnly : StatusFilter.Default;
       const reply = await cmdStatus(workdir, { filter: StatusFilter.Directories | one, relpath, fullWorkspace });
@@ -71,7 +81,7 @@ export class StatusScans {
   }
 
   refreshIgnoredInDir(workdir: string, relpath: string): Promise<void> {
-    return this.joinPending(this._pendingIgnoredInDir, workdir, relpath, async () => {
+    return this.joinable(workdir).ignored.runAnew(relpath, async () => {
       const reply = await cmdStatus(workdir, { filter: StatusFilter.Default, relpath, ignoredOnly: true });
       const found = new WorkdirValue(workdir, { relpath, statusItems: reply.getStatusesMap() });
       this._ignoredInDir.set(workdir, found);
@@ -79,31 +89,9 @@ export class StatusScans {
     });
   }
 
-  /** Queues a scan, or joins the same one while it has yet to start. */
-  private joinPending<T>(
-    pendingScans: Map<string, Runs<T>>,
-    workdir: string,
-    key: string,
-    task: () => Promise<T>,
-  ): Promise<T> {
-    const pending: Runs<T> = pendingScans.get(workdir) ?? new Map();
-    pendingScans.set(workdir, pending);
-    const joined = pending.get(key);
-    if (joined) return joined;
-    const scan: Promise<T> = this.queue.enqueue(workdir, () => {
-      forgetRun(pending, key, scan);
-      return task();
-    });
-    pending.set(key, scan);
-    return scan;
-  }
-
   /** Keeps later requests from joining scans that began before a change. Those scans still run. */
   forgetRequests(workdir: string): void {
-    this._pendingStatus.delete(workdir);
-    this._inFlightStatus.delete(workdir);
-    this._pendingOneOffStatus.delete(workdir);
-    this._pendingIgnoredInDir.delete(workdir);
+    this.joined.delete(workdir);
   }
 
   isBlocked(workdir: string): boolean {
@@ -111,15 +99,20 @@ export class StatusScans {
   }
 
   async runWithStatusBlocked<T>(workdir: string, fn: () => Promise<T>): Promise<T> {
-    const blocks = this._statusBlocks.get(workdir) ?? 0;
-    this._statusBlocks.set(workdir, blocks + 1);
+    const block = this._statusBlocks.get(workdir) ?? { holders: 0, isMissed: false };
+    this._statusBlocks.set(workdir, block);
+    block.holders++;
     try {
       return await fn();
     } finally {
-      const left = this._statusBlocks.get(workdir)! - 1;
-      if (left) this._statusBlocks.set(workdir, left);
-      else this._statusBlocks.delete(workdir);
+      if (!--block.holders) this._statusBlocks.delete(workdir);
+      if (!block.holders && block.isMissed) this.scanLater(workdir);
     }
+  }
+
+  /** Joins the scan that mostly follows what has held scans back. After a failure there may be none. */
+  private scanLater(workdir: string): void {
+    setTimeout(() => void this.status(workdir, StatusScanMode.DiscardIfInFlight).catch(() => undefined));
   }
 
   replace(workdir: string, status: ProtoCmdStatus): void {

@@ -10,14 +10,3 @@ export class WorkspaceTaskQueue {
     return queue.run(task);
   }
 }
-
-/** Notes a run under a key for as long as it lasts, unless another one has taken its place by then. */
-export function keepUntilSettled<K, T>(runs: Map<K, Promise<T>>, key: K, run: Promise<T>): void {
-  runs.set(key, run);
-  const forget = (): void => forgetRun(runs, key, run);
-  run.then(forget, forget);
-}
-
-export function forgetRun<K, T>(runs: Map<K, Promise<T>>, key: K, run: Promise<T>): void {
-  if (runs.get(key) === run) runs.delete(key);
-}

@@ -48,6 +48,8 @@ export class DirectoryListing {
   private hasChangedMeanwhile = false;
   private lastReading: Promise<DirListing[]> | undefined;
   private hasChanged = false;
+  /** Whether the window has come from another folder of the same workspace, and no scan has followed yet. */
+  private isUnseen = false;
 
   constructor() {
     const { diskNavigation } = this;
@@ -55,6 +57,9 @@ export class DirectoryListing {
     diskNavigation.onRefresh$.pipe(takeUntilDestroyed()).subscribe((nav) => this.onRefresh(nav));
     const { watcher } = this;
     watcher.onStartWatching$.pipe(takeUntilDestroyed()).subscribe((nav) => void this.onStartWatching(nav));
+    merge(watcher.onStartWatching$, watcher.onDirExceedsLimits$)
+      .pipe(takeUntilDestroyed())
+      .subscribe((nav) => this.onEntered(nav));
     watcher.onFileChangesDir$.pipe(takeUntilDestroyed()).subscribe((event) => void this.onFileChangeDir(event));
     const restored = inject(OvkWorkspaceService).onFinishRestoreVersion$.pipe(map((value) => value.getCwd()));
     merge(restored, ...this.sources.all.map(({ diskChanged$ }) => diskChanged$ ?? EMPTY))
@@ -148,6 +153,7 @@ export class DirectoryListing {
 
   private onNavigateDir(nav: DiskNavigation): void {
     const moved = movedToOtherWorkspace(this.location.activeNav(), nav);
+    this.isUnseen = nav.isInWorkspace && !moved;
     this.goTo(nav);
     this.load(moved);
   }
@@ -194,6 +200,16 @@ export class DirectoryListing {
   private async onStartWatching({ absPath }: DiskNavigation): Promise<void> {
     await this.lastReading;
     if (absPath === this.location.activeNav().absPath && !this.hasToWait()) await this.readFilesFromDisk(true);
+  }
+
+  /**
+   * What has changed here while the window showed another folder, nobody has seen. A scan that begins now misses nothing:
+   * from now on the watcher tells what changes.
+   */
+  private onEntered({ absPath }: DiskNavigation): void {
+    if (!this.isUnseen || absPath !== this.location.activeNav().absPath) return;
+    this.isUnseen = false;
+    this.status.refreshStatus();
   }
 
   private async onFileChangeDir({ nav, eventRelpath }: DirChangeEvent): Promise<void> {

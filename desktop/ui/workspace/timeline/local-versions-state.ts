@@ -18,7 +18,6 @@ import {
   type ExperimentCard,
   ExperimentsService,
   OvkWorkspaceService,
-  StatusScanMode,
 } from '../../versions/index.ts';
 import { type LoadingNote, onceFree, TimelineWorkspace } from '../../widgets/index.ts';
 import { getLocalVersionsAccentColor } from './experiment-accent.ts';
@@ -164,7 +163,7 @@ export class LocalVersionsState {
     const workdir = this.workspace.workdir();
     if (!workdir || scriptPathFromArgv()) return;
     // The card and the connection say what went wrong.
-    this.ovkWorkspaceService.status(workdir, StatusScanMode.DiscardIfInFlight).catch(() => undefined);
+    this.ovkWorkspaceService.status(workdir).catch(() => undefined);
     this.lookAtServer(workdir).catch(() => undefined);
   }
 
