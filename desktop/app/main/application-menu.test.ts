@@ -23,7 +23,7 @@ test('entries that lead nowhere in this build say why, and can not be chosen', (
   assert.deepEqual(help.slice(2, 6), [
     { label: 'Check for Updates…', hint: 'your system installs them', enabled: false },
     { type: 'separator' },
-    { label: 'Documentation', hint: 'no address in this build', enabled: false },
+    { label: 'Documentation', hint: undefined, choice: help[4]!.choice },
     { label: 'Release Notes', hint: undefined, choice: help[5]!.choice },
   ]);
 });

@@ -5,7 +5,15 @@ import { manifest } from '../shared/manifest.ts';
 export type MenuAction =
   | { role: string }
   | { run: 'new-window' | 'check-for-updates' | 'documentation' }
-  | { send: 'show-about-dialog' | 'open-preferences' | 'open-releasenotes' | 'send-feedback' | 'help-us-diagnose' };
+  | {
+      send:
+        | 'show-about-dialog'
+        | 'open-preferences'
+        | 'open-releasenotes'
+        | 'open-documentation'
+        | 'send-feedback'
+        | 'help-us-diagnose';
+    };
 
 interface Entry {
   label: string;
@@ -53,7 +61,7 @@ const unless = (address: string): Pick<Entry, 'missing'> => (address ? {} : { mi
 const help = (missingUpdates: string): MenuItem[] => [
   { label: 'Check for Updates…', action: { run: 'check-for-updates' }, missing: missingUpdates },
   'separator',
-  { label: 'Documentation', action: { run: 'documentation' }, ...unless(manifest.links.docs) },
+  { label: 'Documentation', action: manifest.links.docs ? { run: 'documentation' } : { send: 'open-documentation' } },
   { label: 'Release Notes', action: { send: 'open-releasenotes' } },
   { label: 'Send Feedback…', action: { send: 'send-feedback' }, ...unless(manifest.services.crashReports) },
   { label: 'Help us Diagnose...', action: { send: 'help-us-diagnose' } },

@@ -86,6 +86,7 @@ export interface HostToWindow {
   logger: [record: LogRecord];
   'set-td-serverinfo': [info: DaemonServerInfo];
   'show-about-dialog': [];
+  'open-documentation': [];
   'open-preferences': [];
   'open-releasenotes': [];
   'send-feedback': [];

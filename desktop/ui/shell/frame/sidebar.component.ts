@@ -38,7 +38,6 @@ import {
   NamedTooltipDirective,
   OutsideLinks,
   COMMUNITY_URL,
-  DOCS_URL,
   SUPPORT_EMAIL,
   SystemService,
   VolumesService,
@@ -232,7 +231,7 @@ export class SidebarComponent {
     });
   }
 
-  protected readonly outside = { community: COMMUNITY_URL, supportEmail: SUPPORT_EMAIL, docs: DOCS_URL };
+  protected readonly outside = { community: COMMUNITY_URL, supportEmail: SUPPORT_EMAIL };
   protected readonly noAddress = NO_ADDRESS;
 
   protected readonly hasChat = injectChatEnabled();

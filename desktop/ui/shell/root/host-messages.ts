@@ -6,6 +6,7 @@ import {
   HostBridge,
   LogSeverity,
   LoggerService,
+  OutsideLinks,
   VolumesService,
 } from '../../core/index.ts';
 import { ModalService } from '../dialogs/modal.service.ts';
@@ -23,6 +24,7 @@ export class HostMessages {
   private readonly modalService = inject(ModalService);
   private readonly feedbackService = inject(FeedbackService);
   private readonly appMenu = inject(AppMenu);
+  private readonly links = inject(OutsideLinks);
 
   /** Called once, by the root component, which lives as long as the window. */
   listen(): void {
@@ -39,6 +41,7 @@ export class HostMessages {
     channel.on('open-preferences', () => this.openScreen('/settings'));
     channel.on('open-releasenotes', () => this.openScreen('/releasenotes'));
     channel.on('show-about-dialog', () => this.whenIdle(() => this.modalService.openAboutDialog()));
+    channel.on('open-documentation', () => this.whenIdle(async () => this.links.openDocs()));
     channel.on('send-feedback', () => this.whenIdle(() => this.feedbackService.sendFeedback()));
     channel.on('help-us-diagnose', () => void this.modalService.openHelpUsDiagnoseDialog());
     channel.on('fake-focus', () => dispatchEvent(new Event('focus')));
