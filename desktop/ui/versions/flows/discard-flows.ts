@@ -51,38 +51,22 @@ export class DiscardFlows {
     return this.end((await this.steps.attemptLong('Discarding Changes...', discard, options)) ? Discarded : Failed);
   }
 
+  /** Changed files and new ones take a question each, and each is acted on at once: "no" to one says nothing of the other. */
   async discardFileChangesForPathsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
     const items = this.ovkWorkspaceService.getStatusItems(workdir);
     const isAdded = (path: string): boolean => {
       const item = items.get(path);
       return item !== undefined && isStatusNew(item);
     };
-    return this.discard(
-      workdir,
-      paths.filter((path) => !isAdded(path)),
-      paths.filter(isAdded),
-    );
-  }
-
-  restoreFilesAtHEADVersionUIFlow(workdir: string, paths: string[]): Promise<boolean> {
-    return this.discard(workdir, paths, []);
-  }
-
-  deleteOrExcludeItemsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
-    return this.discard(workdir, [], paths);
-  }
-
-  /** Files of both kinds take two questions. Whoever cancels one keeps everything. */
-  private async discard(workdir: string, tracked: string[], added: string[]): Promise<boolean> {
-    if (tracked.length && !(await this.decisionBroker.decide(discardFilesGate(tracked)))) return this.end(Cancelled);
-    const choice = added.length ? await this.decisionBroker.decide(discardAddedFilesGate(added)) : undefined;
-    if (added.length && !choice) return this.end(Cancelled);
-    const restored = !tracked.length || (await this.restoreFiles(workdir, tracked));
-    const removed = !added.length || (await this.removeAddedFiles(workdir, added, choice === 'deleteFile'));
+    const tracked = paths.filter((path) => !isAdded(path));
+    const added = paths.filter(isAdded);
+    const restored = !tracked.length || (await this.restoreFilesAtHEADVersionUIFlow(workdir, tracked));
+    const removed = !added.length || (await this.deleteOrExcludeItemsUIFlow(workdir, added));
     return restored && removed;
   }
 
-  private async restoreFiles(workdir: string, paths: string[]): Promise<boolean> {
+  async restoreFilesAtHEADVersionUIFlow(workdir: string, paths: string[]): Promise<boolean> {
+    if (!(await this.decisionBroker.decide(discardFilesGate(paths)))) return this.end(Cancelled);
     this.reportPaths(paths);
     const restored = await this.steps.attempt(() =>
       this.oneByOne(paths, (path) => this.ovkWorkspaceService.restoreItem(workdir, 'HEAD', path)),
@@ -92,9 +76,11 @@ export class DiscardFlows {
     return this.end(restored ? Discarded : Failed);
   }
 
-  private async removeAddedFiles(workdir: string, paths: string[], deletes: boolean): Promise<boolean> {
+  async deleteOrExcludeItemsUIFlow(workdir: string, paths: string[]): Promise<boolean> {
+    const choice = await this.decisionBroker.decide(discardAddedFilesGate(paths));
+    if (!choice) return this.end(Cancelled);
     this.reportPaths(paths);
-    if (deletes) {
+    if (choice === 'deleteFile') {
       let failed = false;
       await this.oneByOne(paths, async (path) => {
         if (!(await this.systemServiceUiFlow.moveItemToTrashUIFlow(joinPath(workdir, path)))) failed = true;

@@ -119,15 +119,23 @@ it('discards changes: of single files, new and old apart, and then all', async (
   workspace.write({ 'hull.png': 'edited', 'sail.png': 'edited', 'fresh.png': 'a', 'other.png': 'b', 'last.png': 'c' });
   await store.status(W);
 
+  // "No" to the question about one kind says nothing of the other.
   const both = { paths: ['fresh.png', 'hull.png'] };
-  const half = { 'workspace.discard-file-changes.confirm': 'discardFileChanges' };
-  const asked = await invoke('workspace.discard-file-changes', both, half);
-  expect([asked.decision?.id, workspace.read()['hull.png']]).toEqual([
-    'workspace.discard-file-changes.added',
-    'edited',
-  ]);
-  const answers = { ...half, 'workspace.discard-file-changes.added': 'excludeFile' };
-  const discarded = await invoke('workspace.discard-file-changes', both, answers);
+  const changed = { 'workspace.discard-file-changes.confirm': 'discardFileChanges' };
+  const added = { 'workspace.discard-file-changes.added': 'excludeFile' };
+  for (const [answers, left, hull, isTracked] of [
+    [changed, 'workspace.discard-file-changes.added', 'one', true],
+    [added, 'workspace.discard-file-changes.confirm', 'edited', false],
+  ] as const) {
+    workspace.write({ 'hull.png': 'edited' });
+    await store.status(W);
+    const asked = await invoke('workspace.discard-file-changes', both, answers);
+    const fresh = await store.isIncluded(W, 'fresh.png');
+    expect([asked.decision?.id, workspace.read()['hull.png'], fresh]).toEqual([left, hull, isTracked]);
+  }
+  await store.include(W, ['fresh.png']);
+  await store.status(W);
+  const discarded = await invoke('workspace.discard-file-changes', both, { ...changed, ...added });
   expect(end(discarded)).toEqual(['proceeded', { discardResult: 'excluded', path: 'fresh.png' }, '']);
   expect(workspace.read()).toMatchObject({ 'hull.png': 'one', 'sail.png': 'edited', 'fresh.png': 'a' });
   expect(await store.isIncluded(W, 'fresh.png')).toBe(false);
