@@ -527,6 +527,8 @@ test('what an experiment has sent to a changelist stays its own, also in another
   await ann.run('use', 'experiment');
   const remove = (): Promise<string> => ann.failure('remove', 'experiment', 'Fog');
   assert.match(await remove(), /submit \/\/depot\/main\/boat, whose changes are only in "Fog"/);
+  const notes = join(ann.root, '.orvik/exchange.json');
+  const sent = readFileSync(notes);
   await ann.run('checkout', 'dory');
   edit(ann, 'dory', 'main');
   const send = (...of: string[]): Promise<string> => ann.failure('submit', 'cl', '--description', 'Main', ...of);
@@ -538,9 +540,14 @@ test('what an experiment has sent to a changelist stays its own, also in another
   await ann.run('checkout', 'boat', '--changelist', changelist);
   edit(ann, 'boat', 'main');
   assert.equal(await send(changelist), '');
-  assert.equal(await remove(), '');
   await bob.run('sync', 'changelist', '--rebase');
   assert.deepEqual(bob.files(), { boat: 'main', crab: '1', dory: 'main' });
+  // The workspace has noted what it sent, and believes that only as long as nobody can ask the server.
+  writeFileSync(notes, sent);
+  await ann.run('logout');
+  assert.match(await remove(), /"Fog" has sent \/\/depot\/main\/boat to changelist .* You are not signed in/);
+  await ann.run('login', '--password-env', 'PW');
+  assert.equal(await remove(), '');
 });
 
 test("what was changed in an experiment isn't submitted from Main as it was before", async () => {

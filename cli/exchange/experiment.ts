@@ -1,13 +1,15 @@
 import { ProtoCmdCopyExperiment } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
-import { Failure } from '../failure.ts';
+import { Failure, failureOf } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { addChangelist, nameOf } from '../server/changelists.ts';
+import { findClient } from '../server/clients.ts';
 import { fileOnDisk } from '../server/disk.ts';
 import { findHad } from '../server/have.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
 import { revisionsAt } from '../server/revisions.ts';
-import type { Given } from '../settings.ts';
+import { signedIn, type Session } from '../server/session.ts';
+import { settingsFor, type Given } from '../settings.ts';
 import { treesOf } from '../store/experiment-merge.ts';
 import { findExperiment } from '../store/experiments.ts';
 import { groundFor, layersIn } from '../store/state/ground.ts';
@@ -92,13 +94,30 @@ export function checkSent(work: Work, state: State, change: number, files: reado
     );
 }
 
-/** Refuses to delete an experiment while a changelist is to submit changes that only this one has. */
+/**
+ * Refuses to delete an experiment while a changelist is to submit changes that only this one has. The server decides;
+ * when it can't be asked, what the workspace has noted counts.
+ */
 export function checkRemoval(input: Given & { name: string }): void {
   const store = findStore(input.workdir);
   const state = store && readState(store);
   const experiment = state?.experiments.find(({ name }) => name === input.name);
-  const sent = store ? Object.values(readNotes(store).sent ?? {}) : [];
-  if (!state || !experiment || !sent.some((each) => each.experiment === experiment.id)) return;
+  if (!store || !experiment || isMerged(state, experiment)) return;
+  const [number, sent] =
+    Object.entries(readNotes(store).sent ?? {}).find(([, each]) => each.experiment === experiment.id) ?? [];
+  if (!sent) return;
+  const settings = settingsFor(input);
+  let session: Session;
+  try {
+    session = signedIn(settings);
+  } catch (error) {
+    throw new Failure(
+      'refused',
+      `"${experiment.label}" has sent ${sent.files[0]} to changelist ${number}, and the server can't be asked whether it still waits there. ${failureOf(error).message}`,
+    );
+  }
+  // With the client workspace, its changelists are gone.
+  if (!findClient(session.server, settings.client)) return;
   const work = openWork(input);
   const open = [...openFiles(work.server, work.client.name).values()];
   const left = findLeft(work, { ...state, experiments: [experiment] }, open, (file) => isAsGiven(work, file));
