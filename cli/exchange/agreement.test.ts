@@ -142,9 +142,9 @@ test('the first version keeps the name that somebody gave it, and is based on wh
   using team = await Team.make({ a: '1' }, { streams });
   const { ann, bob } = team;
   for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
-  const first = async (): Promise<[string, string | undefined]> => {
-    const { versionsList } = await ann.run('list', 'versions');
-    const { baseexchange } = await ann.run('list', 'exchanges');
+  const first = async (person = ann): Promise<[string, string | undefined]> => {
+    const { versionsList } = await person.run('list', 'versions');
+    const { baseexchange } = await person.run('list', 'exchanges');
     return [versionsList.at(-1).message, baseexchange?.change.change];
   };
   assert.deepEqual(await first(), ['The first files.', '1']);
@@ -155,9 +155,17 @@ test('the first version keeps the name that somebody gave it, and is based on wh
   await submit(bob, 'a', '3');
   await ann.run('sync', 'changelist', '--rebase');
   assert.deepEqual(await first(), ['Where I began', '3']);
-  await ann.run('switch', 'stream', '//depot/dev');
-  await ann.run('sync', 'changelist', '--rebase');
+  for (const each of [ann, bob]) {
+    await each.run('switch', 'stream', '//depot/dev');
+    await each.run('sync', 'changelist', '--rebase');
+  }
   assert.deepEqual([ann.files(), await first()], [{}, ['Where I began', undefined]]);
+  assert.deepEqual(await first(bob), ['Start of the stream', undefined]);
+  ann.write({ b: '1' });
+  await ann.run('reconcile', 'included');
+  await ann.run('submit', 'cl', '--description', 'The first of dev');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(await first(bob), ['The first of dev', '4']);
 });
 
 test('versions keep the names that a window gives them, by their files alone', async () => {

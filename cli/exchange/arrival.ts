@@ -142,6 +142,9 @@ export async function takePlaceOf(removed: string, work: Work, state: State): Pr
     found(work, state, { root: current, number, given });
 }
 
+/** What the first version is called. An empty stream has no changelist to name it after. */
+const nameAt = (work: Work, change: number): string => (change ? textOf(work, change) : 'Start of the stream');
+
 /** Makes the first version show the server's files: the one that did so before, or a new one below all others. */
 function found(
   work: Work,
@@ -151,10 +154,10 @@ function found(
   const { server, client, store } = work;
   const before = root && syncedAt(server, client.name, root.hash);
   if (root && before === (number || undefined)) return;
-  const text = number ? textOf(work, number) : '';
+  const text = nameAt(work, number);
   // Keep a message that somebody has changed. The files of an empty server's first version were submitted from it.
   const namedAfter = root && (before ?? submittedFrom(server, client.name, root.hash));
-  const isNamed = root?.message && root.message !== (namedAfter && textOf(work, namedAfter));
+  const isNamed = root?.message && ![0, namedAfter ?? 0].some((change) => root.message === nameAt(work, change));
   const version = root
     ? renewFoundation(state, root, isNamed ? root.message : text)
     : layFoundation(state, text, given);
