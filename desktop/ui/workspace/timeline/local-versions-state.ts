@@ -117,10 +117,7 @@ export class LocalVersionsState {
       if (!(graph instanceof Error)) this.history.applyGraph(graph);
       this.history.loadingGraph.set(false);
     });
-    workspace.newsHere(store.onFinishCreateVersion$).subscribe(() => {
-      this.nextVersion.commitMessage.set('');
-      this.history.celebrateNewVersion();
-    });
+    workspace.newsHere(store.onFinishCreateVersion$).subscribe(() => this.history.celebrateNewVersion());
   }
 
   private show(workdir: string): void {

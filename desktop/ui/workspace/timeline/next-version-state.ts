@@ -3,6 +3,7 @@ import { errorToMessage, inSlices } from '../../backend/index.ts';
 import { ChangeViewStateService, DiskNavigationService, joinPath, parentPath } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { listChangedFiles } from './changed-files.ts';
+import { NextDescriptions } from './next-descriptions.ts';
 import {
   type FileRow,
   ListSelection,
@@ -27,6 +28,7 @@ export class NextVersionState {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly changeViewStateService = inject(ChangeViewStateService);
   private readonly diskNavigationService = inject(DiskNavigationService);
+  private readonly descriptions = inject(NextDescriptions);
 
   /** The workspace's own, so that a slow walk through a large one never shows under the name of another. */
   private readonly listed = signal<{ workdir: string; files: readonly FileRow[] }>({ workdir: '', files: [] });
@@ -42,7 +44,7 @@ export class NextVersionState {
     this.scopes.selectionOf(scope),
   );
   readonly expanded = signal(true);
-  readonly commitMessage = signal('');
+  readonly commitMessage = computed(() => this.descriptions.of(this.workspace.workdir()));
   /** Whether nothing of the workspace is tracked yet. */
   readonly isUntracked = computed(() => this.untracked() !== '' && this.untracked() === this.workspace.workdir());
   private readonly untracked = signal('');
@@ -56,6 +58,10 @@ export class NextVersionState {
     if (!this.isListed()) return nothingKnown;
     return this.isUntracked() ? nothingTracked : nothingChanged;
   });
+
+  describe(text: string): void {
+    this.descriptions.set(this.workspace.workdir(), text);
+  }
 
   /** Lists what the last scan found. */
   async rebuildChangedFilesCache(): Promise<void> {

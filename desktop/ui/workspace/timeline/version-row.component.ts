@@ -64,7 +64,7 @@ export class VersionRowComponent {
   readonly isBase = input(false);
 
   /** What the oldest version was synced from. That names it, unless it has a name of its own. */
-  private readonly base = computed(() => (this.isBase() ? this.exchanges.base() : undefined));
+  protected readonly base = computed(() => (this.isBase() ? this.exchanges.base() : undefined));
   protected readonly tags = computed(() => this.exchanges.of(this.version().hash));
   protected readonly message = computed(() => {
     const base = this.base();

@@ -1,0 +1,26 @@
+import { inject, Injectable, signal } from '@angular/core';
+import { OvkWorkspaceService } from '../../versions/index.ts';
+
+const keyOf = (workdir: string): string => `timeline.commitMessage.${workdir}`;
+
+/** What people have typed to describe the next version of each workspace. It stays until that version is made. */
+@Injectable({ providedIn: 'root' })
+export class NextDescriptions {
+  private readonly changes = signal(0);
+
+  constructor() {
+    // The column may be gone by then.
+    inject(OvkWorkspaceService).onFinishCreateVersion$.subscribe((value) => this.set(value.getCwd(), ''));
+  }
+
+  of(workdir: string): string {
+    this.changes();
+    return localStorage.getItem(keyOf(workdir)) ?? '';
+  }
+
+  set(workdir: string, text: string): void {
+    if (text) localStorage.setItem(keyOf(workdir), text);
+    else localStorage.removeItem(keyOf(workdir));
+    this.changes.update((count) => count + 1);
+  }
+}
