@@ -2,9 +2,8 @@ import DOMPurify from 'dompurify';
 import type { RenderGraphOptions } from '../../backend/index.ts';
 import { fromBase64 } from '../../core/index.ts';
 import type { ProtoGraphStructure } from '../../schema/index.ts';
+import { VERSION_ROW_HEIGHT } from './row-heights.ts';
 
-/** The height of a row of the history, which is the distance between two nodes of the graph as well. */
-export const VERSION_ROW_HEIGHT = 68;
 /** Where the text of a row begins while the graph has one lane. */
 export const DEFAULT_VERSION_LIST_PADDING = 40;
 const GRAPH_NODE_GAP_X = 14;
@@ -61,4 +60,24 @@ const drawingOf = (source: string): string =>
 export function firstRowOf({ rows }: VersionGraph, listed: readonly string[]): number | undefined {
   const first = listed.indexOf(rows[0] ?? '');
   return first >= 0 && rows.every((hash, row) => hash === listed[first + row]) ? first : undefined;
+}
+
+/** How far below the top of its row a version is drawn completely, and no line bends yet. */
+const BELOW_NODE = 52;
+
+/** The drawing for rows of these heights. Where one is taller than usual, the lines below its version grow with it. */
+export function stretched({ markup, versionPadding }: VersionGraph, heights: readonly number[]): string {
+  const width = versionPadding.at(-1) ?? DEFAULT_VERSION_LIST_PADDING;
+  const part = (from: number, to: number, height = to - from): string =>
+    `<svg width="${width}" height="${height}" viewBox="0 ${from} ${width} ${to - from}" preserveAspectRatio="none">${markup}</svg>`;
+  const parts: string[] = [];
+  let from = 0;
+  // Below the last version there is nothing to draw.
+  for (const [row, height] of heights.slice(0, -1).entries()) {
+    if (height === VERSION_ROW_HEIGHT) continue;
+    const cut = row * VERSION_ROW_HEIGHT + BELOW_NODE;
+    parts.push(part(from, cut), part(cut, cut + 1, height - VERSION_ROW_HEIGHT));
+    from = cut;
+  }
+  return parts.length ? parts.join('') + part(from, heights.length * VERSION_ROW_HEIGHT) : markup;
 }

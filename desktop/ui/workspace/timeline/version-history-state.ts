@@ -10,7 +10,6 @@ import {
   celebrated,
   firstRowOf,
   getRenderGraphOptions,
-  VERSION_ROW_HEIGHT,
   type VersionGraph,
   versionGraphOf,
 } from './version-graph.ts';
@@ -56,8 +55,8 @@ export class VersionHistoryState {
     return { graph: isOnlyOne ? celebrated(graph) : graph, firstRow };
   });
   readonly graph = computed(() => this.shown()?.graph);
-  /** How far below the first row the drawing begins, in pixels. */
-  readonly graphTop = computed(() => (this.shown()?.firstRow ?? 0) * VERSION_ROW_HEIGHT);
+  /** The row at which the drawing begins. */
+  readonly firstDrawnRow = computed(() => this.shown()?.firstRow ?? 0);
 
   /** Takes the list as the store has it now. */
   showVersions(): void {

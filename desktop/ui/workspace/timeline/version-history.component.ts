@@ -1,20 +1,35 @@
 import { CdkVirtualScrollViewport, ScrollingModule } from '@angular/cdk/scrolling';
-import { Component, computed, ElementRef, inject, signal, viewChild, viewChildren } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  ElementRef,
+  inject,
+  signal,
+  viewChild,
+  viewChildren,
+} from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerChevronRight } from '@ng-icons/tabler-icons';
 import type { VersionSummary } from '../../backend/index.ts';
 import { consume, FollowSizeDirective, isTypingInField } from '../../core/index.ts';
 import { placeAfterKey, showRow } from '../../widgets/index.ts';
-import { VERSION_ROW_HEIGHT } from './version-graph.ts';
+import { rowHeight, topsOf, VERSION_ROW_HEIGHT } from './row-heights.ts';
+import { RowTopsDirective } from './row-tops.directive.ts';
+import { stretched } from './version-graph.ts';
 import { VersionHistoryState } from './version-history-state.ts';
 import { VersionExchanges } from './version-exchanges.ts';
 import { VersionRowComponent } from './version-row.component.ts';
 
+/** The space behind the buttons of a row, in pixels. */
+const ROW_END = 4;
+
 /** The versions of the workspace, with their graph laid over them. */
 @Component({
   selector: 'timeline-version-history',
-  imports: [FollowSizeDirective, NgIcon, ScrollingModule, VersionRowComponent],
+  imports: [FollowSizeDirective, NgIcon, RowTopsDirective, ScrollingModule, VersionRowComponent],
   viewProviders: [provideIcons({ tablerChevronRight })],
   templateUrl: './version-history.component.html',
   styleUrls: ['../../widgets/timeline/timeline-cards.css', './version-history.component.css'],
@@ -23,7 +38,6 @@ export class VersionHistoryComponent {
   private readonly sanitizer = inject(DomSanitizer);
   protected readonly history = inject(VersionHistoryState);
   protected readonly exchanges = inject(VersionExchanges);
-  protected readonly rowHeight = VERSION_ROW_HEIGHT;
   protected readonly trackByHash = (_index: number, { hash }: VersionSummary): string => hash;
 
   private readonly rows = viewChild.required<ElementRef<HTMLElement>>('rows');
@@ -38,9 +52,30 @@ export class VersionHistoryComponent {
     ),
   );
 
-  private readonly markup = computed(() => this.history.graph()?.markup ?? '');
+  private readonly width = signal(0);
+  protected readonly heights = computed(() =>
+    this.history.versions().map(({ hash }, row) => {
+      const changes = this.exchanges.of(hash).map((exchange) => exchange.getChange());
+      return rowHeight(changes, this.width() - this.history.indentOf(row) - ROW_END);
+    }),
+  );
+  protected readonly tops = computed(() => topsOf(this.heights()));
+  private readonly markup = computed(() => {
+    const graph = this.history.graph();
+    return graph ? stretched(graph, this.heights().slice(this.history.firstDrawnRow())) : '';
+  });
   /** It has been cleaned where it was read. */
   protected readonly picture = computed(() => this.sanitizer.bypassSecurityTrustHtml(this.markup()));
+
+  constructor() {
+    const destroyRef = inject(DestroyRef);
+    afterNextRender(() => {
+      const element = this.rows().nativeElement;
+      const observer = new ResizeObserver(() => this.width.set(element.clientWidth));
+      observer.observe(element);
+      destroyRef.onDestroy(() => observer.disconnect());
+    });
+  }
 
   /** The whole history is one stop of the Tab key. Up and down lead from row to row, left and right to their buttons. */
   protected onKey(event: KeyboardEvent): void {
@@ -76,7 +111,8 @@ export class VersionHistoryComponent {
 
   /** Brings the current row into view, and lets readers say which it is while the history itself has the focus. */
   protected showCurrentRow(): void {
-    showRow(this.viewport(), this.currentIndex(), this.rowHeight);
+    // Of a tall row, as much as others have.
+    showRow(this.viewport(), this.tops()[this.currentIndex()]! / VERSION_ROW_HEIGHT, VERSION_ROW_HEIGHT);
     this.rows().nativeElement.ariaActiveDescendantElement = this.currentRow()?.element ?? null;
   }
 

@@ -1,5 +1,6 @@
 import { Component, computed, ElementRef, inject, input } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
+import { NgTemplateOutlet } from '@angular/common';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerArrowUpFromArc, tablerFolderSearch, tablerHistory } from '@ng-icons/tabler-icons';
 import { tablerCircleCheckFill } from '@ng-icons/tabler-icons/fill';
@@ -18,6 +19,7 @@ import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
 import { LocalVersionsState } from './local-versions-state.ts';
 import { ExchangeTagComponent, TimelineWorkspace } from '../../widgets/index.ts';
+import { VERSION_ROW_HEIGHT } from './row-heights.ts';
 import { VersionHistoryState } from './version-history-state.ts';
 import { buildVersionContextMenu, type VersionChangelist } from './version-menu.ts';
 import { VersionExchanges } from './version-exchanges.ts';
@@ -28,7 +30,7 @@ const LONGEST_MESSAGE = 96;
 /** One version, and what can be done with it. The oldest one is the base of the others. */
 @Component({
   selector: 'timeline-version-row',
-  imports: [ExchangeTagComponent, IconButtonComponent, MatTooltip, NgIcon],
+  imports: [ExchangeTagComponent, IconButtonComponent, MatTooltip, NgIcon, NgTemplateOutlet],
   viewProviders: [
     provideIcons({
       tablerArrowUpFromArc,
@@ -41,6 +43,7 @@ const LONGEST_MESSAGE = 96;
     '[id]': 'rowId()',
     '[attr.data-version-sha]': 'version().hash',
     '[style.--indent.px]': 'indent()',
+    '[style.height.px]': 'height()',
     '(contextmenu)': 'showVersionContextMenu($event)',
   },
   templateUrl: './version-row.component.html',
@@ -62,6 +65,9 @@ export class VersionRowComponent {
   readonly version = input.required<VersionSummary>();
   readonly index = input.required<number>();
   readonly isBase = input(false);
+  /** In pixels. Where it is more than usual, the changelists stand below all else. */
+  readonly height = input(VERSION_ROW_HEIGHT);
+  protected readonly isTall = computed(() => this.height() > VERSION_ROW_HEIGHT);
 
   /** What the oldest version was synced from. That names it, unless it has a name of its own. */
   protected readonly base = computed(() => (this.isBase() ? this.exchanges.base() : undefined));
