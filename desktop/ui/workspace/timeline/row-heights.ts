@@ -2,7 +2,7 @@
 export const VERSION_ROW_HEIGHT = 68;
 
 /** In pixels. Letters differ in width, so this is what the tag of a changelist takes at most. */
-const widthOf = (change: string): number => 38 + 7 * change.length;
+const widthOf = (change: string): number => 37 + 6.5 * change.length;
 const TAG_GAP = 2;
 const TAG_LINE = 20;
 /** What the age and the buttons of a row take. */
