@@ -102,7 +102,7 @@ export function checkRemoval(input: Given & { name: string }): void {
   const store = findStore(input.workdir);
   const state = store && readState(store);
   const experiment = state?.experiments.find(({ name }) => name === input.name);
-  if (!store || !experiment || isMerged(state, experiment)) return;
+  if (!store || !state || !experiment || isMerged(state, experiment)) return;
   const [number, sent] =
     Object.entries(readNotes(store).sent ?? {}).find(([, each]) => each.experiment === experiment.id) ?? [];
   if (!sent) return;
