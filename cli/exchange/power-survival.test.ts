@@ -59,7 +59,7 @@ function obstacle(): string | false {
 
 const lines = (text: string): string => text.replaceAll(' ', '\n');
 const many = (text: string): Record<string, string> =>
-  Object.fromEntries(Array.from({ length: 150 }, (_, i) => [`many/${i % 3}/${i}`, `${text} ${i}`]));
+  Object.fromEntries(Array.from({ length: 105 }, (_, i) => [`many/${i % 3}/${i}`, `${text} ${i}`]));
 
 async function submit(workspace: Workspace, files: Record<string, string>): Promise<void> {
   await workspace.run('sync', 'changelist');

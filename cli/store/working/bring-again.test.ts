@@ -82,6 +82,21 @@ test('what was replaced or deleted stays so, also where the disk has lost that',
   });
 });
 
+test('reclaiming right after a power cut leaves what is to come again', async (context) => {
+  using workspace = await Workspace.make();
+  workspace.write({ file: text });
+  const first = await workspace.save('first');
+  workspace.write({ file: 'second' });
+  await workspace.save('second');
+  await workspace.run('restore', 'version', first, '--stack');
+  await workspace.run('remove', 'version', first);
+  cut(join(workspace.root, 'file'));
+  context.mock.method(os, 'uptime', () => -60);
+  await workspace.run('prune', 'unreferenced');
+  await workspace.status();
+  assert.deepEqual(workspace.files(), { file: text });
+});
+
 test('a note that came here with a copy of the workspace counts for nothing', async (context) => {
   using workspace = await Workspace.make();
   workspace.write({ file: text });
