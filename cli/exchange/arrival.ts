@@ -87,7 +87,8 @@ export async function takeInPresent(work: Work, state: State, coming: readonly E
   const before = state.head.hash;
   const submitted = sent?.change;
   const settle = takeIn(work, state, { versions: 'same', change: 0, coming, kept, isTracked, submitted });
-  await Promise.all([supply(work, coming.filter(isTracked)), settle()]);
+  // What was sent, the version store had before the server.
+  await Promise.all([sent ? undefined : supply(work, coming.filter(isTracked)), settle()]);
   if (submitted) moveSubmit(server, client.name, submitted, before, state.head.hash);
 }
 

@@ -29,8 +29,8 @@ export function moveSubmit(server: Server, client: string, change: number, from:
 
 /** The changelist that was last submitted from a client workspace. */
 export function lastSubmit({ db }: Server, client: string): number | undefined {
-  const query = db.prepare('SELECT max("change") AS last FROM exchange WHERE client = ? AND kind = ?');
-  return (query.get(client, exchangeKinds.submit) as { last: number | null }).last ?? undefined;
+  const query = db.prepare('SELECT max("change") AS last FROM exchange WHERE client = ? AND kind = 0');
+  return (query.get(client) as { last: number | null }).last ?? undefined;
 }
 
 /** A version that was reconciled into a changelist belongs to it only as long as files are open there. */
