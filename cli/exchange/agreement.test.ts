@@ -574,35 +574,50 @@ test("what was changed in an experiment isn't submitted from Main as it was befo
   assert.equal(await send(), '');
 });
 
-test('a file that a switch brings back is read-only like all that nobody has checked out', async () => {
-  using team = await Team.make({ boat: '1' });
-  const { ann, bob } = team;
-  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+test('what the server gave comes back read-only, unless it is checked out', async () => {
+  const all = { boat: '1', crab: '1', dory: '1' };
+  using team = await Team.make(all);
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
   await ann.run('create', 'experiment', 'Fog');
-  ann.write({ fog: '1' });
+  ann.remove('crab', 'dory');
   await ann.save('Fog');
   await ann.run('use', 'experiment');
-  bob.write({ crab: '1', dory: '1' });
-  await bob.run('reconcile', 'files');
-  await bob.run('submit', 'cl', '--description', 'Crab');
-  await ann.run('sync', 'changelist');
   await ann.run('checkout', 'dory');
   ann.write({ own: '1' });
-  await ann.save('Own');
-  const writable = (): string[] =>
-    Object.keys(ann.files()).filter((path) => statSync(join(ann.root, path)).mode & 0o200);
-  const before = writable();
-  await ann.run('use', 'experiment', 'Fog');
-  assert.deepEqual(Object.keys(ann.files()), ['boat', 'fog']);
-  await ann.run('use', 'experiment');
-  assert.deepEqual(writable(), before);
-  // Out of the server's reach, somebody may have begun to work on it.
+  const saved = await ann.save('Own');
+  const files = { ...all, own: '1' };
+  const check = (what: string): void => {
+    const writable = Object.keys(files).filter((path) => statSync(join(ann.root, path)).mode & 0o200);
+    assert.deepEqual([ann.files(), writable], [files, ['dory', 'own']], what);
+  };
+  const ways: Record<string, () => Promise<unknown>> = {
+    'Discard All Changes': () => ann.run('restore', 'version', 'HEAD', '--mode=hard'),
+    'Discard Changes': async () => {
+      for (const path of Object.keys(files)) await ann.run('restore', 'item', 'HEAD', path);
+    },
+    'Restore Version': async () => {
+      await ann.run('restore', 'version', (await ann.run('list', 'versions')).versionsList.at(-1).hash, '--mode=hard');
+      await ann.run('restore', 'version', saved);
+    },
+    'a switch': async () => {
+      for (const name of ['Fog', 'Main']) await ann.run('use', 'experiment', name, '--mode=hard');
+    },
+  };
+  for (const [what, way] of Object.entries(ways)) {
+    ann.remove(...Object.keys(files));
+    await way();
+    check(`${what} after deleting`);
+    for (const path of Object.keys(files)) edit(ann, path, 'edited');
+    await way();
+    check(`${what} after editing`);
+  }
+  // Out of the server's reach, nobody knows what is checked out.
   const [config, aside] = ['.xqconfig', '.orvik/config'].map((path) => join(ann.root, path)) as [string, string];
-  await ann.run('use', 'experiment', 'Fog');
   renameSync(config, aside);
-  await ann.run('use', 'experiment');
-  ann.write({ crab: 'mine' });
+  ann.remove('crab', 'dory');
+  await ann.run('restore', 'version', 'HEAD', '--mode=hard');
   renameSync(aside, config);
   await ann.run('use', 'experiment', '--preview');
-  assert.deepEqual(writable(), ['crab', ...before]);
+  check('without the server');
 });

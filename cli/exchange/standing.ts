@@ -1,4 +1,6 @@
+import { relative } from 'node:path';
 import { withLock } from '../database.ts';
+import { allowWriting, fileFinder } from '../server/disk.ts';
 import { hadBelow, noteHad } from '../server/have.ts';
 import { closeFile, openFiles, putOpen, type OpenFile } from '../server/opened.ts';
 import type { Given } from '../settings.ts';
@@ -6,6 +8,7 @@ import { withLock as withStoreLock } from '../store/working/change.ts';
 import { differences, type Edit } from '../store/contents/tree.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
+import { touch } from '../store/working/touch.ts';
 import { GivenUp } from '../store/working/unfinished.ts';
 import { flushFiles, isAnyAtRisk } from '../store/working/written.ts';
 import { takeInPresent, takePlaceOf } from './arrival.ts';
@@ -149,6 +152,19 @@ export async function openInLine(input: Given): Promise<Work & { state: State }>
   return inLine(work, (now) => ({ ...work, state: now }));
 }
 
+/** Makes checked-out files writable, after a restore has brought them back read-only like all that the server gave. */
+function openAgain(work: Work): void {
+  const { server, client, store, view, paths } = work;
+  const fileAt = fileFinder(work);
+  const closed = [...openFiles(server, client.name).keys()].flatMap((path) => {
+    const local = view.toLocal(path);
+    const stats = local === undefined ? undefined : fileAt(local);
+    return stats?.isFile() && !(stats.mode & 0o200) ? [local!] : [];
+  });
+  const places = closed.map((local) => relative(store.root, paths.absolute(local)));
+  touch(store, places, () => closed.forEach((local) => allowWriting(work, local)));
+}
+
 /**
  * For commands that change only versions: updates the server's list if it can be reached, and fetches contents of files
  * that have become tracked.
@@ -157,6 +173,7 @@ export async function meetServer(input: Given): Promise<void> {
   try {
     const { state, ...work } = await openInLine(input);
     const { store } = work;
+    openAgain(work);
     if (hasTracked(store, state)) return;
     await withStoreLock(store.folder, async () => {
       const now = readState(store);

@@ -1,7 +1,6 @@
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import { setComplete } from '../server/clients.ts';
-import { fileFinder, forbidWriting } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, hadBelow, noteHad } from '../server/have.ts';
 import { findOpen, putOpen } from '../server/opened.ts';
@@ -10,7 +9,6 @@ import { isSafePath } from '../server/view.ts';
 import { currentLayers, groundOf, setGround } from '../store/state/ground.ts';
 import type { State } from '../store/state/state.ts';
 import { differences, type Edit, type Item, type TreeReader } from '../store/contents/tree.ts';
-import { touch } from '../store/working/touch.ts';
 import { writeVersions } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 import { allGiven, itemOf } from './server-contents.ts';
@@ -33,9 +31,6 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   const files: { local: string; path: string; rev: number }[] = [];
   const edits: Edit[] = [];
   const foreign: Edit[] = [];
-  /** Files that have come back, as the server gave them. */
-  const back: typeof files = [];
-  const fileAt = fileFinder(work);
   let { complete } = client;
   const places = [...new Set([...moved, ...own])].flatMap((path) => {
     const local = work.fromStore(path);
@@ -56,11 +51,7 @@ export async function tell(work: Work, state: State, told: string | undefined): 
     if (from && !revisions.length) foreign.push([path, undefined]);
     if (revision?.hash !== from?.hash) edits.push([path, revision && itemOf(revision)]);
     if (had ? had.path === depot && had.rev === revision?.rev : !revision) continue;
-    const file = { local, path: depot, rev: revision?.rev ?? 0 };
-    files.push(file);
-    // With another size, somebody works on it already.
-    const isBack = told !== undefined && !had && revision?.hash === reader.file(tree, path)?.hash;
-    if (isBack && fileAt(local)?.size === revision?.size) back.push(file);
+    files.push({ local, path: depot, rev: revision?.rev ?? 0 });
     const newest = revisions.at(-1);
     if (newest && newest !== revision) complete = Math.min(complete, newest.change - 1);
   }
@@ -75,8 +66,6 @@ export async function tell(work: Work, state: State, told: string | undefined): 
       const open = findOpen(server, client.name, path);
       if (open?.rev && rev && moved.has(work.inStore(local))) putOpen(server, { ...open, rev });
     }
-    const closed = back.filter(({ path }) => !findOpen(server, client.name, path)).map(({ local }) => local);
-    touch(store, closed.map(work.inStore), () => closed.forEach((local) => forbidWriting(work, local)));
   });
 }
 

@@ -16,6 +16,8 @@ export interface Item {
   readonly executable?: boolean;
   /** Permission bits; older stores lack them. */
   readonly mode?: number;
+  /** Only for a file that is about to be written: it gets no permission to write. */
+  readonly isReadOnly?: boolean;
 }
 /** Adds a stored mode, where 1 stands for an executable file whose mode is unknown. */
 export function withMode(item: Item, mode: number | undefined): Item {

@@ -13,7 +13,7 @@ import { isCutOff } from './cut-off.ts';
 import { pathsOf } from './new-folders.ts';
 import { readState, stateToChange, storeAt, writeState, type State, type Store } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
-import { TreeReader, type Item } from '../contents/tree.ts';
+import { sameContent, TreeReader, type Item } from '../contents/tree.ts';
 import {
   forgetUndertaking,
   GivenUp,
@@ -40,11 +40,12 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
   return withLock(folder, async () => {
     const state = stateToChange(store);
     const { given } = state;
-    const { plan, reply } = await work(state);
-    if (!plan?.writes.length && !plan?.deletes.length) {
+    const { plan: wanted, reply } = await work(state);
+    if (!wanted?.writes.length && !wanted?.deletes.length) {
       writeState(store, state);
       return reply;
     }
+    const plan = { ...wanted, writes: protectGiven(store, state, wanted.writes) };
     const inTheWay = checkWay(root, plan);
     const { writes, deletes, since = { disk: Date.now(), here: Date.now() } } = plan;
     const undertaking: Undertaking = { mark: markOf(state), writes, deletes, since, given };
@@ -76,6 +77,19 @@ export async function putRight(folder: string): Promise<void> {
     forgetNotes();
     throw new GivenUp(failureOf(error).message);
   }
+}
+
+/**
+ * What a server gave is read-only, as after a sync, so that nobody edits it without a check-out. The server's side makes
+ * files writable again that are checked out: the store doesn't know them.
+ */
+function protectGiven({ folder }: Store, { given }: State, writes: Plan['writes']): Plan['writes'] {
+  if (!given) return writes;
+  const reader = new TreeReader(folder);
+  return writes.map(([path, item]) => [
+    path,
+    sameContent(reader.file(given, path), item) ? { ...item, isReadOnly: true } : item,
+  ]);
 }
 
 /** Finishes what a killed run has left in the journal. */

@@ -197,9 +197,9 @@ const permissions = { read: (mode: number) => mode & 0o444, write: (mode: number
  * lacked, and stays writable or read-only.
  */
 export function modeFor(
-  { mode, executable }: Item,
+  { mode, executable, isReadOnly }: Item,
   before: number | undefined,
-  access: PlaceSetting['access'],
+  access: PlaceSetting['access'] = isReadOnly ? 'read' : undefined,
 ): number {
   const usual = (before === undefined ? (mode ?? usualMode) : before & ((mode ?? 0o666) | 0o200)) & 0o666;
   const open = access ? permissions[access](usual) : usual;
