@@ -197,6 +197,51 @@ describe('versions', { concurrency: 8 }, () => {
       }
   });
 
+  test("what a later version ignores is nobody's change on an older one, and no discard deletes it", async () => {
+    using workspace = await Workspace.make();
+    workspace.write({ text: '1', 'photos/old': '1' });
+    const first = await workspace.save('first');
+    await workspace.run('create', 'experiment', 'Fog');
+    await workspace.run('use', 'experiment');
+    await workspace.run('ignore', 'photos/');
+    await workspace.run('ignore', '*.raw');
+    const photos = { 'photos/new': 'mine', 'deep/er/one.raw': 'mine', 'photos/old': '1' };
+    workspace.write({ ...photos, text: '2' });
+    const second = await workspace.save('second');
+    const discard = async (expected: Record<string, string>): Promise<void> => {
+      await workspace.run('restore', 'version', 'HEAD', '--mode=hard');
+      assert.deepEqual(workspace.files(), { ...photos, ...expected });
+    };
+    const ignored = { 'deep/er/one.raw': 1, 'photos/new': 1 };
+    for (const go of [
+      ['restore', 'version', first],
+      ['use', 'experiment', 'Fog'],
+    ]) {
+      await workspace.run(...go);
+      assert.deepEqual(await workspace.status(), ignored, go.join(' '));
+      // A file that the version holds is a change of it.
+      workspace.write({ 'photos/old': '2' });
+      assert.deepEqual(await workspace.status(), { ...ignored, 'photos/old': 256 });
+      await discard({ text: '1' });
+      // Also once there is a new version, with a list of its own.
+      workspace.write({ text: '3', '.xqignore': '*.tmp\n' });
+      await workspace.save('third');
+      assert.deepEqual(await workspace.status(), ignored);
+      await discard({ text: '3', '.xqignore': '*.tmp\n' });
+      await workspace.run('use', 'experiment');
+      await workspace.run('restore', 'version', second, '--mode=safe');
+      await discard({ text: '2', '.xqignore': 'photos/\n*.raw\n' });
+    }
+    // Whoever takes a pattern out of the list, or takes some files in again, has them back.
+    workspace.write({ '.xqignore': '*.raw\n' });
+    await workspace.save('fourth');
+    workspace.write({ 'photos/next': '1' });
+    assert.deepEqual(await workspace.status(), { 'deep/er/one.raw': 1, 'photos/next': 8 });
+    await workspace.run('restore', 'version', first, '--mode=hard');
+    workspace.write({ '.xqignore': '!one.raw\n' });
+    assert.deepEqual(await workspace.status(), { '.xqignore': 8, 'deep/er/one.raw': 8 });
+  });
+
   test('the first pattern counts also behind a byte order mark', async () => {
     using workspace = await Workspace.make();
     workspace.write({ '.xqignore': '\ufeff*.tmp\n*.bak\n', 'a.tmp': '1', 'a.bak': '1' });

@@ -158,6 +158,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
   };
   if (names === 'closed') return { ...unseen, path };
   const [current, next] = [head, stage].map((hash) => pick(reader.items(hash), only)) as [Folder, Folder];
+  const isNew = (name: string): boolean => !current.has(name) && !next.has(name);
   const contentOf = memory(comparison, path, last);
   /** The kinds of all names on disk. */
   const answered = new Map<string, string>();
@@ -171,7 +172,8 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
     let [state, hash, stamp] = [0, '', stampOf(stats)];
     const isFolder = kind === 'D';
     if (kind === '-' || !isStorable(inner)) kind = kind.toLowerCase();
-    else if (rules.isIgnored(inner, isFolder)) [state, kind] = [Bit.ignored, kind.toLowerCase()];
+    else if (rules.isIgnored(inner, isFolder) || (isNew(name) && rules.isIgnoredElsewhere(inner, isFolder)))
+      [state, kind] = [Bit.ignored, kind.toLowerCase()];
     else if (!rules.isTracked(inner)) {
       state = Bit.excluded;
       if (!isFolder || !(everything || rules.reaches(inner))) kind = kind.toLowerCase();

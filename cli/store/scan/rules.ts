@@ -34,9 +34,12 @@ export const isFirstIgnoreFile = (root: string, path: string): boolean =>
 export class Rules {
   private readonly tracked: ReadonlyMap<string, boolean>;
   private readonly patterns: Ignore | undefined;
+  private readonly elsewhere: Rules | undefined;
 
-  constructor(tracked: State['tracked'], patterns: string) {
+  /** `elsewhere` has the patterns that count only for files that are in no version: see other-lists.ts. */
+  constructor(tracked: State['tracked'], patterns: string, elsewhere = '') {
     this.tracked = new Map(tracked);
+    if (elsewhere) this.elsewhere = new Rules([], elsewhere);
     if (!/\S/.test(patterns)) return;
     this.patterns = readPatterns(`/${settingsFile}`, patterns);
   }
@@ -73,6 +76,12 @@ export class Rules {
 
   isIgnored(path: string, folder: boolean): boolean {
     return this.patterns?.ignores(folder ? `${path}/` : path) ?? path === settingsFile;
+  }
+
+  /** Whether a file on disk is ignored that is in no version here. The folder's own ignore file can take it in again. */
+  isIgnoredElsewhere(path: string, folder: boolean): boolean {
+    if (!this.elsewhere?.isIgnored(path, folder)) return false;
+    return !this.patterns?.test(folder ? `${path}/` : path).unignored;
   }
 
   /** Whether a tracked file is left out only because the ignore file says so. */

@@ -15,6 +15,8 @@ export interface ScanSetting {
   stage: string;
   tracked: State['tracked'];
   patterns: string;
+  /** What the ignore files of other versions ignore besides. */
+  elsewhere: string;
   everything: boolean;
   /** Whether the last scan was made with the same versions, and with the same rules. */
   sameVersions: boolean;
@@ -71,7 +73,7 @@ export function comparisonOf(setting: ScanSetting): Comparison {
   const { learned } = setting;
   return {
     ...setting,
-    rules: new Rules(setting.tracked, setting.patterns),
+    rules: new Rules(setting.tracked, setting.patterns, setting.elsewhere),
     reader: new TreeReader(setting.folder),
     known(folder) {
       const i = learned.folders.get(folder);

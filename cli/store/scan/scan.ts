@@ -4,6 +4,7 @@ import { diskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
+import { ignoredElsewhere } from './other-lists.ts';
 import { readIgnoreFile } from './rules.ts';
 import {
   findSeen,
@@ -96,14 +97,16 @@ export function scanFiles(store: Store, state: State, paths: readonly string[]):
 }
 
 function settingFor(
-  { root, folder }: Store,
+  store: Store,
   state: State,
   scope: Scope,
   cache: ScanCache | undefined,
 ): { setting: ScanSetting; rules: string } {
+  const { root, folder } = store;
   const patterns = readIgnoreFile(root);
   const versions = topFolders(state);
-  const rules = JSON.stringify([state.tracked, patterns]);
+  const elsewhere = ignoredElsewhere(store, state);
+  const rules = JSON.stringify([state.tracked, patterns, elsewhere]);
   const learned = readLearned(folder);
   const setting: ScanSetting = {
     root,
@@ -111,6 +114,7 @@ function settingFor(
     ...versions,
     tracked: state.tracked,
     patterns,
+    elsewhere,
     ...scope,
     sameVersions: cache?.head === versions.head && cache.stage === versions.stage,
     sameRules: cache?.rules === rules && !scope.everything,

@@ -13,6 +13,7 @@ import { keepFiles } from './keep.ts';
 import { fillNewFolders, pathsOf, placeRest, type NewFolders } from './new-folders.ts';
 import { hasContent, storedText } from '../contents/objects.ts';
 import type { Placed, PlaceSetting } from './place-job.ts';
+import { ignoredElsewhere } from '../scan/other-lists.ts';
 import { ignoreFile, isFirstIgnoreFile, readIgnoreFile, Rules } from '../scan/rules.ts';
 import { learn } from '../scan/scan-cache.ts';
 import { scan, topFolders } from '../scan/scan.ts';
@@ -61,7 +62,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   const { head, stage } = topFolders(state);
   const reader = new TreeReader(store.folder, true);
   const patterns = readIgnoreFile(store.root);
-  const rules = new Rules(state.tracked, patterns);
+  const rules = new Rules(state.tracked, patterns, ignoredElsewhere(store, state));
   const plan: Restore = {
     writes: [],
     deletes: [],
@@ -81,6 +82,11 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     if (!rules.covers(path)) continue;
     const bits = states.get(path) ?? 0;
     const [wanted, staged] = [reader.file(tree, path), reader.file(stage, path)];
+    const isNewHere = !staged && !reader.file(head, path);
+    if (isNewHere && rules.isIgnoredElsewhere(path, false) && !isFree(store.root, path)) {
+      stays.add(path);
+      continue;
+    }
     const isPresent = Boolean(bits & (Bit.added | modifiedBits)) || (!(bits & Bit.deleted) && staged !== undefined);
     if (!wanted && !isPresent) continue;
     if (isPresent && wanted) {
