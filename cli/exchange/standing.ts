@@ -6,6 +6,7 @@ import { closeFile, openFiles, putOpen, type OpenFile } from '../server/opened.t
 import type { Given } from '../settings.ts';
 import { withLock as withStoreLock } from '../store/working/change.ts';
 import { differences, type Edit } from '../store/contents/tree.ts';
+import { completeList } from '../store/state/found-versions.ts';
 import { readState, writeState, type State } from '../store/state/state.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { touch } from '../store/working/touch.ts';
@@ -93,6 +94,7 @@ export async function comeInLine(work: Work, state: State): Promise<void> {
   const stand = standIn(work);
   const now = standOf(work, state);
   if (stand === now) return;
+  completeList(store, state);
   const [, isAhead, head, told, scope = work.scope] = /^(ahead )?(\S*) (\S*) (.*)$/s.exec(stand) ?? [];
   const before = state.versions.hashes;
   if (isBegun(store)) {

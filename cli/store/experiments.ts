@@ -13,10 +13,11 @@ import { randomName } from './disk/digest.ts';
 import { groundOf, standOn } from './state/ground.ts';
 import { modeOf, restoreReply } from './restore.ts';
 import { change } from './working/change.ts';
-import { mainId, newExperiment, openStore, readState, type Experiment, type State } from './state/state.ts';
+import { mainId, newExperiment, openStore, type Experiment, type State } from './state/state.ts';
 import { findVersion, forgetVersions, headIn, primaryName } from './state/timeline.ts';
-import { removeVersionFiles } from './state/version-files.ts';
+import { noteRemoved } from './state/removed.ts';
 import { headOf } from './versions.ts';
+import { readWholeList } from './whole-list.ts';
 import { planRestore, tryRestore, type Plan } from './working/working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
@@ -25,8 +26,8 @@ export function findExperiment({ experiments }: State, name: string): Experiment
   return found;
 }
 
-export function listExperiments({ workdir }: { workdir: string }): ProtoCmdListExperiments {
-  const state = readState(openStore(workdir));
+export async function listExperiments({ workdir }: { workdir: string }): Promise<ProtoCmdListExperiments> {
+  const state = await readWholeList(openStore(workdir));
   const reply = new ProtoCmdListExperiments();
   reply.setActiveid(state.active);
   for (const experiment of state.experiments) {
@@ -181,8 +182,9 @@ export async function removeExperiment({ workdir, name }: { workdir: string; nam
     state.references = state.references.filter((each) => each.experiment !== id);
     // Its merge bases aren't needed any more.
     for (const version of state.versions) delete version.taken?.[id];
-    return forgetVersions(state);
+    forgetVersions(state);
+    return (state.removed = [...(state.removed ?? []), id]);
   });
-  removeVersionFiles(store, gone);
+  noteRemoved(store, gone);
   return `Removed "${name}".\n`;
 }

@@ -1,9 +1,10 @@
 import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { mainId, openStore, readState, type Experiment, type State } from './state/state.ts';
+import { mainId, openStore, type Experiment, type State } from './state/state.ts';
 import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './state/timeline.ts';
 import type { Version } from './state/version-list.ts';
+import { readWholeList } from './whole-list.ts';
 
 interface Measures {
   maxWidth: number;
@@ -67,8 +68,8 @@ interface Timeline {
   before: Int32Array;
 }
 
-export function renderGraph(input: GraphInput): ProtoGraphStructure {
-  const state = readState(openStore(input.workdir));
+export async function renderGraph(input: GraphInput): Promise<ProtoGraphStructure> {
+  const state = await readWholeList(openStore(input.workdir));
   const experiment = activeExperiment(state);
   const all = placeVersions(state, experiment);
   const newest = input.from ? all.versions.indexOf(findVersion(state, input.from)) : 0;

@@ -7,7 +7,7 @@ import { modeOf } from './restore.ts';
 import { change } from './working/change.ts';
 import { openStore, type State, type Store } from './state/state.ts';
 import { activeExperiment, findVersion, forgetVersions, isIn, primaryName, takenBy } from './state/timeline.ts';
-import { removeVersionFiles } from './state/version-files.ts';
+import { noteRemoved } from './state/removed.ts';
 import type { Version } from './state/version-list.ts';
 import { planRestore } from './working/working-copy.ts';
 
@@ -52,6 +52,6 @@ export async function squash(input: {
     if (version.hash !== experiment.base) version.parent = experiment.base;
     return forgetVersions(state);
   });
-  removeVersionFiles(store, gone);
+  noteRemoved(store, gone);
   return fill(reply, { removeresult: fill(new ProtoRemoveResult(), { removedversions: gone }) });
 }

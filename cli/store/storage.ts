@@ -10,9 +10,11 @@ import {
 import { fill } from '../fill.ts';
 import { statsAt } from './disk/files.ts';
 import { takeLock } from './disk/lock.ts';
+import { closeGap, findGap } from './state/found-versions.ts';
 import { openStore, readState, writeState, type State, type Store } from './state/state.ts';
 import { forgetVersions } from './state/timeline.ts';
 import { TreeReader } from './contents/tree.ts';
+import { readWholeList } from './whole-list.ts';
 import { readUndertaking } from './working/unfinished.ts';
 import { flushWritten, notesAtRisk } from './working/written.ts';
 
@@ -79,9 +81,9 @@ function neededContents(store: Store, state: State): Set<string> {
   return needed;
 }
 
-export function describeStorage({ workdir }: { workdir: string }): ProtoCmdDescribeStorage {
+export async function describeStorage({ workdir }: { workdir: string }): Promise<ProtoCmdDescribeStorage> {
   const store = openStore(workdir);
-  const state = readState(store);
+  const state = await readWholeList(store);
   forgetVersions(state);
   const isSuperfluous = superfluous(store, state);
   const reply = new ProtoCmdDescribeStorage();
@@ -153,8 +155,10 @@ async function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoC
   const lock = takeLock(store.folder);
   try {
     const state = readState(store);
+    const gap = findGap(store, state);
+    if (gap) closeGap(state, gap);
     // Versions before contents: a crash in between must not leave a version without its files.
-    if (pruned.includes('versions') && forgetVersions(state).length && !preview) writeState(store, state);
+    if (pruned.includes('versions') && (forgetVersions(state).length || gap) && !preview) writeState(store, state);
     const isSuperfluous = superfluous(store, state);
     if (pruned.includes('objects') && !preview) await flushWritten(store);
     for (const area of pruned) {

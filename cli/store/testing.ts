@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Workspace } from '../testing.ts';
 import { hashFile } from './disk/digest.ts';
 import { objectPath } from './contents/objects.ts';
@@ -20,6 +22,16 @@ export function savedFiles({ root }: Workspace, hash: string): Record<string, st
     files[item.executable ? `${path}*` : path] = item.type === 'L' ? `-> ${text}` : text;
   }
   return files;
+}
+
+/** Copies a folder as it is now. The result copies that over it again, as people merge a backup into it. */
+export function backUp({ root }: Workspace): () => void {
+  const copy = mkdtempSync(join(tmpdir(), 'orvik-backup-'));
+  cpSync(root, copy, { recursive: true, preserveTimestamps: true });
+  return () => {
+    cpSync(copy, root, { recursive: true, preserveTimestamps: true });
+    rmSync(copy, { recursive: true });
+  };
 }
 
 /** Whether the modules in C are missing here for a good reason. */

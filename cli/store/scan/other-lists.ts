@@ -25,7 +25,7 @@ export function ignoredElsewhere(store: Store, state: State): string {
     const list = listOf(other);
     if (!list || list === here) continue;
     below ??= new Set(lineOf(state, head.hash));
-    const parted = lineOf(state, other).find((hash) => below!.has(hash)) ?? '';
+    const parted = [...lineOf(state, other)].find((hash) => below!.has(hash)) ?? '';
     const before = new Set(linesOf(listOf(parted)));
     for (const line of linesOf(list)) if (!before.has(line)) added.add(line);
   }

@@ -8,6 +8,7 @@ import { replaceFile, statsAt } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
 import { nameGrounds } from './ground.ts';
 import { rebuildState } from './rebuild.ts';
+import { noteRemoved } from './removed.ts';
 import { learnMessages } from './version-files.ts';
 import { VersionList, type Version } from './version-list.ts';
 
@@ -73,6 +74,8 @@ export interface State {
   given?: string;
   /** Each version names its ground. In stores of older programs, many inherit it. */
   namesGrounds?: boolean;
+  /** Versions and experiments that the last change removed, until that is noted apart: see removed.ts. */
+  removed?: string[];
   /** A hash of the tracking rules for which contents were last fetched from the server. */
   supplied?: string;
 }
@@ -159,7 +162,8 @@ export function parseState(bytes: Buffer, onDamage: () => never): State | undefi
   try {
     if (end >= 0 && bytes.toString('utf8', versionsEnd) !== ending) return undefined;
     const state = JSON.parse(end < 0 ? bytes.toString() : bytes.toString('utf8', 0, end) + ending.trim()) as State;
-    if (![state.references, state.experiments, state.tracked].every(Array.isArray) || !state.head) return undefined;
+    const lists = [state.references, state.experiments, state.tracked, state.removed ?? []];
+    if (!lists.every(Array.isArray) || !state.head) return undefined;
     // Older stores have everything in one line, and versions as an object by hash.
     const older = end < 0 ? Object.values(state.versions as unknown as Record<string, Version>) : [];
     if (!older.every(({ hash }) => isHash(hash))) return undefined;
@@ -202,5 +206,7 @@ export function stateToChange(store: Store): State {
   const state = readState(store);
   // Only the store of an older program is read as a whole by now.
   if (state.versions.isRead) learnMessages(store, state.versions);
+  if (state.removed) noteRemoved(store, state.removed);
+  delete state.removed;
   return state;
 }

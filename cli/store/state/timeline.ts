@@ -6,6 +6,11 @@ import type { Version, VersionList } from './version-list.ts';
 export const primaryName = ({ id, name }: Pick<Experiment, 'id' | 'name'>): string =>
   id === mainId ? 'main' : `exp/${name}`;
 
+/** A name for a further line. */
+export function newTrack({ references }: State): string {
+  for (let n = 2; ; n++) if (!references.some(({ name }) => name === `track-${n}`)) return `track-${n}`;
+}
+
 export function activeExperiment(state: State): Experiment {
   return state.experiments.find(({ id }) => id === state.active)!;
 }
@@ -112,5 +117,6 @@ export function forgetVersions(state: State): string[] {
   const needed = new Set(state.experiments.flatMap((each) => timeline(state, each)).map(({ hash }) => hash));
   const gone = state.versions.hashes.filter((hash) => !needed.has(hash));
   for (const hash of gone) state.versions.delete(hash);
+  if (gone.length) state.removed = [...(state.removed ?? []), ...gone];
   return gone;
 }

@@ -13,6 +13,8 @@ export interface Version {
   taken?: Record<string, string>;
   /** The mtime of the version's file when it had this message. */
   written?: number;
+  /** The experiment that it was made in; nothing for Main. */
+  experiment?: [id: string, label: string];
 }
 
 type Row = [
@@ -23,6 +25,7 @@ type Row = [
   tree: string,
   written?: number,
   taken?: Version['taken'],
+  experiment?: Version['experiment'],
 ];
 
 /** After so many single lookups, all rows are indexed. */
@@ -129,8 +132,17 @@ export class VersionList {
 
   private read(text: string): Version {
     try {
-      const [hash, parent, date, message, tree, written, taken] = JSON.parse(text) as Row;
-      return { hash, parent, date, message, tree, ...(written !== undefined && { written }), ...(taken && { taken }) };
+      const [hash, parent, date, message, tree, written, taken, experiment] = JSON.parse(text) as Row;
+      return {
+        hash,
+        parent,
+        date,
+        message,
+        tree,
+        ...(written !== undefined && { written }),
+        ...(taken && { taken }),
+        ...(experiment && { experiment }),
+      };
     } catch {
       return this.onDamage();
     }
@@ -149,10 +161,11 @@ function placeIn(bytes: Buffer, hash: string): [start: number, end: number] | un
   return [start, end < 0 ? bytes.length : end];
 }
 
-function textOf({ hash, parent, date, message, tree, written, taken }: Version): string {
+function textOf({ hash, parent, date, message, tree, written, taken, experiment }: Version): string {
   const row: Row = [hash, parent, date, message, tree];
-  if (written !== undefined || taken) row.push(written ?? 0);
-  if (taken) row.push(taken);
+  if (written !== undefined || taken || experiment) row.push(written ?? 0);
+  if (taken || experiment) row.push(taken ?? {});
+  if (experiment) row.push(experiment);
   return JSON.stringify(row);
 }
 

@@ -1,0 +1,106 @@
+import { inOrder } from './ground.ts';
+import { noteRemoved, readRemoved } from './removed.ts';
+import { mainId, newExperiment, type Experiment, type State, type Store } from './state.ts';
+import { newTrack, primaryName, replaceVersion } from './timeline.ts';
+import { readVersion, versionFiles } from './version-files.ts';
+import type { Version } from './version-list.ts';
+
+// Each version has a file of its own. So a list that is older than these files, since it came from a backup or from another
+// machine, can be completed.
+
+/** Completes the list of a state that is about to be saved. */
+export function completeList(store: Store, state: State): void {
+  const gap = findGap(store, state);
+  if (!gap) return;
+  closeGap(state, gap);
+  // Whoever has brought a removed version back stands on it, and goes on from there.
+  noteRemoved(
+    store,
+    gap.removed.filter((name) => name !== state.head.hash),
+    state.head.hash,
+  );
+}
+
+/** How a list of versions differs from what lies in the store. */
+interface Gap {
+  /** Versions that nobody has removed, but the list lacks. */
+  lost: Version[];
+  /** Versions and experiments that were removed, but the list names again. */
+  removed: string[];
+}
+
+/** Nothing when the list is right. */
+export function findGap(store: Store, state: State): Gap | undefined {
+  const isRemoved = readRemoved(store, state);
+  const unknown = versionFiles(store, (hash) => state.versions.has(hash) || isRemoved(hash));
+  // A sync gives the first version another hash, but not another date.
+  const roots = new Set(unknown.length ? Array.from(rootsOf(state), ({ date }) => date) : []);
+  const lost = unknown.flatMap((hash) => readVersion(store, hash) ?? []).filter((each) => !roots.has(each.date));
+  const removed = [...state.versions.hashes, ...state.experiments.map(({ id }) => id)].filter(isRemoved);
+  return lost.length || removed.length ? { lost, removed } : undefined;
+}
+
+const rootsOf = ({ versions }: State): Version[] => [...versions].filter(({ parent }) => !versions.has(parent));
+
+/** Completes a list. The current version stays, since the files in the folder are those of it. */
+export function closeGap(state: State, { lost, removed }: Gap): void {
+  const { hash: here } = state.head;
+  for (const hash of removed) {
+    const version = hash === here ? undefined : state.versions.get(hash);
+    if (!version) continue;
+    state.versions.delete(hash);
+    replaceVersion(state, hash, state.versions.has(version.parent) ? version.parent : '');
+  }
+  const isGone = (id: string): boolean => id !== state.active && removed.includes(id);
+  state.experiments = state.experiments.filter(({ id }) => !isGone(id));
+  state.references = state.references.filter(({ hash, experiment }) => hash && !isGone(experiment));
+  addVersions(state, lost);
+  const followed = state.references.find(({ name }) => name === state.head.target);
+  if (followed?.hash !== here) state.head = { hash: here, target: '' };
+}
+
+/** Adds versions to a list. A line leads on to those that were made on top of it, and others begin one of their own. */
+export function addVersions(state: State, found: readonly Version[]): void {
+  const roots = rootsOf(state);
+  for (const version of found) state.versions.put(version);
+  const all = inOrder(state);
+  for (const version of all.filter((each) => found.includes(each))) {
+    const { hash, date } = version;
+    // If the parent was removed since the file was written, the version goes on from the newest one before it.
+    if (version.parent && !state.versions.has(version.parent))
+      version.parent = all.findLast((each) => each.date < date)?.hash ?? '';
+    const { parent } = version;
+    // A sync has laid it below the first one.
+    const above = parent ? undefined : roots.find((each) => each.date === date + 1);
+    if (above) {
+      above.parent = hash;
+      continue;
+    }
+    const experiment = experimentOf(state, version);
+    const own = state.references.filter((each) => each.experiment === experiment.id);
+    const reference = own.find((each) => each.hash === parent);
+    if (reference) reference.hash = hash;
+    else
+      state.references.push({
+        name: own.length ? newTrack(state) : primaryName(experiment),
+        hash,
+        experiment: experiment.id,
+      });
+  }
+  // Their files may come from an older program.
+  if (found.length) delete state.namesGrounds;
+}
+
+/** The experiment that a version was made in. The list may lack that too. */
+function experimentOf(state: State, { experiment: [id, label] = [mainId, ''], parent }: Version): Experiment {
+  const known = state.experiments.find((each) => each.id === id);
+  if (known) return known;
+  const names = new Set(state.experiments.flatMap((each) => [each.name, each.label]).map((each) => each.toLowerCase()));
+  let name = label;
+  for (let n = 2; names.has(name.toLowerCase()); n++) name = `${label} ${n}`;
+  const above = state.versions.get(parent)?.experiment?.[0] ?? mainId;
+  const target = primaryName({ id, name });
+  const experiment = newExperiment({ id, name, target, parent: above, base: parent });
+  state.experiments.push(experiment);
+  return experiment;
+}
