@@ -12,6 +12,15 @@ export async function meetServer(input: Given): Promise<void> {
   if (hasServer(input)) await (await import('../exchange/standing.ts')).meetServer(input);
 }
 
+/** Writes lists of files again that the version store has lost, if the server can be reached and gave these files. */
+export async function rewriteGiven(input: Given): Promise<void> {
+  try {
+    if (hasServer(input)) await (await import('../exchange/standing.ts')).rewriteGiven(input);
+  } catch {
+    // What is lost stays so, and is reported.
+  }
+}
+
 /** Refuses to delete an experiment that a changelist needs. */
 export async function checkRemoval(input: Given & { name: string }): Promise<void> {
   if (hasServer(input)) (await import('../exchange/experiment.ts')).checkRemoval(input);

@@ -4,7 +4,7 @@ import { currentLayers, setGround, type Layers } from '../store/state/ground.ts'
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import type { State } from '../store/state/state.ts';
-import { sameContent, TreeReader, type Edit, type Item } from '../store/contents/tree.ts';
+import { CurrentReader, sameContent, unlessLost, type Edit, type Item } from '../store/contents/tree.ts';
 import { writeVersion } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 import { addVersion } from '../store/versions.ts';
@@ -37,13 +37,15 @@ export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
   const head = state.versions.get(state.head.hash);
   const stacks = arriving.versions === 'stack' && head !== undefined;
   const before = currentLayers(state);
-  const next = trees.over(before, given);
+  const next = unlessLost(() => trees.over(before, given), before);
   const settleBelow = stacks ? undefined : takeInBelow(work, state, trees, { ...arriving, given, number });
   if (stacks) moveOn(state, trees, given);
-  const { arrived, replaced, top } = onTop(trees, next, arriving);
+  // Where the current version can't be read, it stays: everything on disk counts as unsaved then.
+  const known = unlessLost(() => onTop(trees, next, arriving), undefined);
+  const { arrived, replaced, top } = known ?? { arrived: [], replaced: [], top: next };
   const isNew = stacks && syncedAt(work.server, work.client.name, head.hash) !== number;
   const comesOnTop =
-    replaced.length > 0 || (stacks && (isNew || top.tree !== before.tree || top.ground !== before.ground));
+    replaced.length > 0 || (stacks && known && (isNew || top.tree !== before.tree || top.ground !== before.ground));
   const stage = state.stage === null ? null : trees.edit(state.stage, arrived);
   return async () => {
     await trees.writer.settle();
@@ -75,7 +77,7 @@ export interface Sent {
 export async function takeInPresent(work: Work, state: State, coming: readonly Edit[], sent?: Sent): Promise<void> {
   const { store, server, client } = work;
   const { tree, ground } = currentLayers(state);
-  const reader = new TreeReader(store.folder);
+  const reader = new CurrentReader(store.folder);
   const kept = new Map<string, string>();
   for (const [path, item] of coming) {
     if (sent?.paths.has(path) || sameContent(reader.file(tree, path), reader.file(ground, path))) continue;

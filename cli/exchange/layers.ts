@@ -9,6 +9,7 @@ import {
   editTree,
   sameContent,
   TreeReader,
+  unlessLost,
   type Edit,
   type Folder,
   type Item,
@@ -88,7 +89,7 @@ const fileIn = (item: Item | undefined): Item | undefined => (item?.type === 'D'
 
 /** Whether a version has changes of its own. */
 export function isEdited({ reader }: Trees, version: Version): boolean {
-  return !differences(reader, groundOf(version), version.tree).next().done;
+  return unlessLost(() => !differences(reader, groundOf(version), version.tree).next().done, true);
 }
 
 /**
@@ -104,13 +105,18 @@ function keepCommon(trees: Trees, state: State, old: ReadonlyMap<string, string>
     if (!start) continue;
     start.taken = { [id]: old.get(start.hash) ?? start.tree, ...start.taken };
     for (const { taken } of state.versions)
-      if (taken?.[id] !== undefined) taken[id] = trees.common(taken[id], treeOf(main), treeOf(experiment));
+      if (taken?.[id] !== undefined) {
+        const base = taken[id];
+        taken[id] = unlessLost(() => trees.common(base, treeOf(main), treeOf(experiment)), base);
+      }
   }
 }
 
 /** Notes what the server has given by now, and rebases what is staged onto it. */
 export function moveOn(state: State, trees: Trees, given: string): void {
-  if (state.stage !== null) state.stage = trees.over({ ...currentLayers(state), tree: state.stage }, given).tree;
+  const { stage } = state;
+  if (stage !== null)
+    state.stage = unlessLost(() => trees.over({ ...currentLayers(state), tree: stage }, given).tree, stage);
   state.given = given;
 }
 
@@ -130,7 +136,7 @@ export function follow(
   const changed: Version[] = [];
   for (const version of versions) {
     const before = { tree: version.tree, ground: groundOf(version) };
-    const { tree, ground } = trees.over(before, given);
+    const { tree, ground } = unlessLost(() => trees.over(before, given), before);
     if (tree === before.tree && ground === before.ground) continue;
     version.tree = tree;
     setGround(version, ground);

@@ -24,7 +24,7 @@ import { scan, scanFiles, topFolders, type Found } from '../store/scan/scan.ts';
 import { readState, type State } from '../store/state/state.ts';
 import { Bit } from '../store/scan/status-bits.ts';
 import { findVersion } from '../store/state/timeline.ts';
-import { differences, TreeReader } from '../store/contents/tree.ts';
+import { differences, CurrentReader } from '../store/contents/tree.ts';
 import { contentAt, runsOtherwise } from './server-contents.ts';
 import { finishClosing } from './closing.ts';
 import { readNotes } from './notes.ts';
@@ -135,7 +135,7 @@ const localsOf = (work: Work, files: Iterable<{ path: string }>): string[] =>
 
 /** Where the files of a version differ from what the server has given. */
 const versionPaths = (work: Work, state: State, tree: string): string[] =>
-  localsOf(work, differences(new TreeReader(work.store.folder), state.given ?? '', tree));
+  localsOf(work, differences(new CurrentReader(work.store.folder), state.given ?? '', tree));
 
 /** The files at some places of which no version tells whether they have changed. */
 function untrackedPaths(work: Work, state: State, found: readonly Found[], places: readonly string[]): string[] {

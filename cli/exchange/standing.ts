@@ -154,6 +154,17 @@ export async function openInLine(input: Given): Promise<Work & { state: State }>
   return inLine(work, (now) => ({ ...work, state: now }));
 }
 
+/**
+ * Writes the lists of what the server gave once more, where the version store has lost some of them. Those of versions are
+ * the same in every folder that nobody has changed.
+ */
+export async function rewriteGiven(input: Given): Promise<void> {
+  const work = openWork(input);
+  const trees = new Trees(work.store.folder);
+  trees.edit('', allGiven(work, hadBelow(work.server, work.client.name, work.scope).values()));
+  await trees.writer.settle();
+}
+
 /** Makes checked-out files writable, after a restore has brought them back read-only like all that the server gave. */
 function openAgain(work: Work): void {
   const { server, client, store, view, paths } = work;

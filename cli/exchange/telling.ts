@@ -8,7 +8,7 @@ import { isDeleted, revisionsByPath, type Revision } from '../server/revisions.t
 import { isSafePath } from '../server/view.ts';
 import { currentLayers, groundOf, setGround } from '../store/state/ground.ts';
 import type { State } from '../store/state/state.ts';
-import { differences, type Edit, type Item, type TreeReader } from '../store/contents/tree.ts';
+import { CurrentReader, differences, type Edit, type Item, type TreeReader } from '../store/contents/tree.ts';
 import { writeVersions } from '../store/state/version-files.ts';
 import type { Version } from '../store/state/version-list.ts';
 import { allGiven, itemOf } from './server-contents.ts';
@@ -23,11 +23,12 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   const { server, client, store, view } = work;
   const trees = new Trees(store.folder);
   const { reader } = trees;
+  const current = new CurrentReader(store.folder);
   const given = state.given!;
   const head = state.versions.get(state.head.hash);
   const { ground, tree } = currentLayers(state);
   const moved = movedSince(work, trees, told, given);
-  const own = pathsBetween(reader, ground, tree);
+  const own = pathsBetween(current, ground, tree);
   const files: { local: string; path: string; rev: number }[] = [];
   const edits: Edit[] = [];
   const foreign: Edit[] = [];
@@ -44,7 +45,7 @@ export async function tell(work: Work, state: State, told: string | undefined): 
   for (const { path, local, depot } of places) {
     const revisions = known.get(depot) ?? [];
     const from = reader.file(given, path);
-    const revision = standsFor(revisions, from, head && reader.file(head.tree, path));
+    const revision = standsFor(revisions, from, head && current.file(head.tree, path));
     const had = findHad(server, client.name, local);
     // A revision from another stream with the same content can stay.
     if (!revision && had && had.path !== depot && had.hash === from?.hash) continue;

@@ -2,7 +2,7 @@ import { digestOf } from '../store/disk/digest.ts';
 import { hasContent } from '../store/contents/objects.ts';
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import type { State, Store } from '../store/state/state.ts';
-import { TreeReader, type Edit } from '../store/contents/tree.ts';
+import { CurrentReader, type Edit } from '../store/contents/tree.ts';
 import { supply } from './server-contents.ts';
 import type { Work } from './work.ts';
 
@@ -22,7 +22,7 @@ export async function supplyTracked(work: Work, state: State): Promise<void> {
   const needed: Edit[] = [];
   const checked = new Set<string>();
   const seen = new Set<string>();
-  const look = (reader: TreeReader, folder: string, at: string): void => {
+  const look = (reader: CurrentReader, folder: string, at: string): void => {
     if (!folder || seen.has(`${at} ${folder}`)) return;
     seen.add(`${at} ${folder}`);
     for (const [name, item] of reader.items(folder)) {
@@ -35,7 +35,7 @@ export async function supplyTracked(work: Work, state: State): Promise<void> {
     }
   };
   // A reader for each version, since it keeps all that it has read.
-  for (const { tree } of state.versions) look(new TreeReader(store.folder), tree, '');
+  for (const { tree } of state.versions) look(new CurrentReader(store.folder), tree, '');
   await supply(work, needed);
   state.supplied = rulesOf(store, state);
 }

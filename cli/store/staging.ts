@@ -13,7 +13,7 @@ import {
   differences,
   editTree,
   sameContent,
-  TreeReader,
+  CurrentReader,
   withMode,
   type Difference,
   type Item,
@@ -73,7 +73,7 @@ export async function stageChanges(
 /** Where the disk has no executable bits, files keep those that they are staged with, and new ones get none. */
 function knownBits({ root, folder }: Store, state: State, kept: ReadonlyMap<string, Item>): Iterable<[string, Item]> {
   if (hasExecutableBits(root)) return kept;
-  const [reader, { stage: next }] = [new TreeReader(folder), topFolders(state)];
+  const [reader, { stage: next }] = [new CurrentReader(folder), topFolders(state)];
   return Array.from(kept, ([path, { type, hash, size, mtime, mode = 0 }]) => {
     const staged = type === 'F' ? reader.file(next, path) : undefined;
     return [path, withMode({ type, hash, size, mtime }, staged?.executable ? (staged.mode ?? 1) : mode & 0o666)];
@@ -104,7 +104,7 @@ export async function editStage(
 ): Promise<void> {
   const { head, stage: next } = topFolders(state);
   const writer = new ObjectWriter(store.folder);
-  const reader = new TreeReader(store.folder);
+  const reader = new CurrentReader(store.folder);
   // An item with the same content as in the current version keeps that one's times, so that the tree has the same hash.
   const items = changes.map(([path, item]) => {
     const before = item && reader.find(head, path);
@@ -117,7 +117,7 @@ export async function editStage(
 
 function staged(store: Store, state: State, isChosen: (path: string) => boolean): Difference[] {
   const { head, stage: next } = topFolders(state);
-  return [...differences(new TreeReader(store.folder), head, next)].filter(({ path }) => isChosen(path));
+  return [...differences(new CurrentReader(store.folder), head, next)].filter(({ path }) => isChosen(path));
 }
 
 function reply(changes: readonly Difference[]): ProtoCmdStage {

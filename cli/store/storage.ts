@@ -13,7 +13,7 @@ import { takeLock } from './disk/lock.ts';
 import { closeGap, findGap } from './state/found-versions.ts';
 import { openStore, readState, writeState, type State, type Store } from './state/state.ts';
 import { forgetVersions } from './state/timeline.ts';
-import { TreeReader } from './contents/tree.ts';
+import { TreeReader, unlessLost } from './contents/tree.ts';
 import { readWholeList } from './whole-list.ts';
 import { readUndertaking } from './working/unfinished.ts';
 import { flushWritten, notesAtRisk } from './working/written.ts';
@@ -47,11 +47,16 @@ function* filesBelow(folder: string): Generator<StoredFile> {
   }
 }
 
-/** Tells which files of an area can be deleted. */
-function superfluous(store: Store, state: State): (area: Area, file: StoredFile) => boolean {
-  const contents = neededContents(store, state);
+/**
+ * Tells which files of an area can be deleted. `contents` are those that something still refers to: as long as that is
+ * unknown, all stay.
+ */
+function superfluous(
+  state: State,
+  contents: ReadonlySet<string> | undefined,
+): (area: Area, file: StoredFile) => boolean {
   return (area, { name }) => {
-    if (area === 'objects') return !contents.has(name);
+    if (area === 'objects') return contents !== undefined && !contents.has(name);
     if (area === 'versions') return !state.versions.has(name);
     return area === 'thumbnail' || area === 'stages';
   };
@@ -85,7 +90,10 @@ export async function describeStorage({ workdir }: { workdir: string }): Promise
   const store = openStore(workdir);
   const state = await readWholeList(store);
   forgetVersions(state);
-  const isSuperfluous = superfluous(store, state);
+  const isSuperfluous = superfluous(
+    state,
+    unlessLost(() => neededContents(store, state), undefined),
+  );
   const reply = new ProtoCmdDescribeStorage();
   const all = (Object.keys(areas) as Area[]).map((area) => {
     const files = [...filesBelow(join(store.folder, areas[area]))];
@@ -159,7 +167,7 @@ async function prune<R extends ProtoCmdPruneCache | ProtoCmdPruneStages | ProtoC
     if (gap) closeGap(state, gap);
     // Versions before contents: a crash in between must not leave a version without its files.
     if (pruned.includes('versions') && (forgetVersions(state).length || gap) && !preview) writeState(store, state);
-    const isSuperfluous = superfluous(store, state);
+    const isSuperfluous = superfluous(state, pruned.includes('objects') ? neededContents(store, state) : undefined);
     if (pruned.includes('objects') && !preview) await flushWritten(store);
     for (const area of pruned) {
       const folder = join(store.folder, areas[area]);

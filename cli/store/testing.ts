@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict';
 import { spawnSync } from 'node:child_process';
-import { cpSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Workspace } from '../testing.ts';
 import { hashFile } from './disk/digest.ts';
 import { objectPath } from './contents/objects.ts';
-import { openStore, readState } from './state/state.ts';
+import { openStore, readState, type State } from './state/state.ts';
 import { TreeReader } from './contents/tree.ts';
 
 /** The files of a version as the store has them, in the form of `Workspace.files`. Fails unless all of them are whole. */
@@ -32,6 +32,15 @@ export function backUp({ root }: Workspace): () => void {
     cpSync(copy, root, { recursive: true, preserveTimestamps: true });
     rmSync(copy, { recursive: true });
   };
+}
+
+/** Takes the list of a folder of a tree out of the store. The result brings it back. */
+export function loseListing({ root }: Workspace, treeOf: (state: State) => string, folder = ''): () => void {
+  const store = openStore(root);
+  const hash = new TreeReader(store.folder).folderHash(treeOf(readState(store)), folder);
+  const path = objectPath(store.folder, hash);
+  renameSync(path, `${path}.away`);
+  return () => renameSync(`${path}.away`, path);
 }
 
 /** Whether the modules in C are missing here for a good reason. */

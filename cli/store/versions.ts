@@ -25,7 +25,7 @@ import {
   referencesOf,
   timeline,
 } from './state/timeline.ts';
-import { TreeReader } from './contents/tree.ts';
+import { TreeReader, unlessLost } from './contents/tree.ts';
 import { noteRemoved } from './state/removed.ts';
 import { messageOf, writeVersion } from './state/version-files.ts';
 import { comparison } from './version-items.ts';
@@ -61,9 +61,12 @@ export function describeVersion(input: { workdir: string; hash: string | undefin
   const version = findVersion(state, input.hash);
   const reader = new TreeReader(store.folder);
   const reply = new ProtoCmdDescribeVersion();
+  const full = fullVersion(store, reader, version);
   const parent = state.versions.get(version.parent);
-  if (parent) reply.setComparison(comparison(store, reader, parent.tree, version.tree));
-  return replyWith(reply, 3, fullVersion(store, reader, version));
+  // Without the files of its parent, a version is still itself.
+  const changes = parent && unlessLost(() => comparison(store, reader, parent.tree, version.tree), undefined);
+  if (changes) reply.setComparison(changes);
+  return replyWith(reply, 3, full);
 }
 
 interface CreateInput {

@@ -40,27 +40,35 @@ const empty: Folder = new Map();
 /** Whether a text is a plain file name, which can't lead out of its folder. */
 const isName = (text: unknown): boolean => typeof text === 'string' && /^(?!\.{1,2}$)[^/\0]+$/.test(text);
 
-const damaged = (): Failure =>
-  new Failure(
-    'refused',
-    "The version store is damaged: the contents of a folder can't be read. Other versions may be intact.",
-  );
+const damage = "The version store is damaged: the contents of a folder can't be read. Other versions may be intact.";
+
+const damaged = (): Failure => new Failure('refused', damage);
+
+/** The store has lost the listing of a folder, or it is damaged. `lost-listing.ts` says which version needs it. */
+export class LostListing extends Failure {
+  readonly listing: string;
+
+  constructor(listing: string) {
+    super('refused', damage);
+    this.listing = listing;
+  }
+}
 
 /** Parses a listing. Strict, since a downloaded store may be malicious. */
-function readListing(text: string): Folder {
+function readListing(hash: string, text: string): Folder {
   const items = new Map<string, Item>();
   let rows: Row[];
   try {
     // Also fails for a missing listing, whose text is empty.
     rows = JSON.parse(text) as Row[];
   } catch {
-    throw damaged();
+    throw new LostListing(hash);
   }
-  if (!Array.isArray(rows) || !rows.every(isRow)) throw damaged();
-  for (const [name, type, hash, size, mtime, mode] of rows) {
-    if (!isName(name) || !isHash(hash))
+  if (!Array.isArray(rows) || !rows.every(isRow)) throw new LostListing(hash);
+  for (const [name, type, content, size, mtime, mode] of rows) {
+    if (!isName(name) || !isHash(content))
       throw new Failure('refused', `The version store is damaged: it lists a file ${JSON.stringify(name)}.`);
-    items.set(name, withMode({ type, hash, size, mtime }, mode));
+    items.set(name, withMode({ type, hash: content, size, mtime }, mode));
   }
   return items;
 }
@@ -74,6 +82,16 @@ const mostFiles = 2 ** 24;
 const mostDepth = 500;
 /** After so many folders, they are checked for the first time. Much deeper, a walk would run out of stack. */
 const manyFolders = 1024;
+
+/** What some work returns, or something else if the store has lost a listing that it needs. */
+export function unlessLost<T>(work: () => T, otherwise: T): T {
+  try {
+    return work();
+  } catch (error) {
+    if (error instanceof LostListing) return otherwise;
+    throw error;
+  }
+}
 
 /** Reads trees. Caches every folder, since objects never change. */
 export class TreeReader {
@@ -96,8 +114,8 @@ export class TreeReader {
     let found = this.read.get(hash);
     if (!found) {
       const text = storedText(this.folder, hash);
-      if (this.isCareful && digestOf(text) !== hash) throw damaged();
-      found = readListing(text);
+      if (this.isCareful && digestOf(text) !== hash) throw new LostListing(hash);
+      found = readListing(hash, text);
       this.read.set(hash, found);
     }
     return found;
@@ -121,17 +139,6 @@ export class TreeReader {
       return size;
     };
     for (const hash of this.read.keys()) if (sizeOf(hash, 0) > mostFiles) throw damaged();
-  }
-
-  /** The items of a folder, or none when it has been pruned. */
-  itemsIfKept(hash: string): Folder {
-    try {
-      return this.items(hash);
-    } catch (error) {
-      if (!(error instanceof Failure)) throw error;
-      this.read.set(hash, empty);
-      return empty;
-    }
   }
 
   /** Caches a new folder, which can't be read from disk before the writer has settled. */
@@ -174,6 +181,30 @@ export class TreeReader {
   }
 }
 
+/**
+ * Reads the files of the current version, to compare those on disk with them. What the store has lost of them counts as
+ * unsaved: the version seems not to have it.
+ */
+export class CurrentReader extends TreeReader {
+  private readonly lost = new Set<string>();
+
+  override items(hash: string): Folder {
+    try {
+      return super.items(hash);
+    } catch (error) {
+      if (!(error instanceof LostListing)) throw error;
+      this.lost.add(hash);
+      this.remember(hash, empty);
+      return empty;
+    }
+  }
+
+  /** Whether a folder that was read is lost. It may come back, as from a cloud. */
+  isLost(hash: string): boolean {
+    return this.lost.has(hash);
+  }
+}
+
 export interface Difference {
   path: string;
   from: Item | undefined;
@@ -183,16 +214,25 @@ export interface Difference {
 export const sameContent = (one: Item | undefined, other: Item | undefined): boolean =>
   one?.type === other?.type && one?.hash === other?.hash && one?.executable === other?.executable;
 
-/** The files and symlinks that differ between two trees. Folders with equal hashes are skipped. */
-export function* differences(reader: TreeReader, from: string, to: string, path = ''): Generator<Difference> {
+/**
+ * The files and symlinks that differ between two trees. Folders with equal hashes are skipped. The first tree may have a
+ * reader of its own.
+ */
+export function* differences(
+  reader: TreeReader,
+  from: string,
+  to: string,
+  path = '',
+  fromReader: TreeReader = reader,
+): Generator<Difference> {
   if (from === to) return;
-  const [old, current] = [reader.items(from), reader.items(to)];
+  const [old, current] = [fromReader.items(from), reader.items(to)];
   for (const name of [...new Set([...old.keys(), ...current.keys()])].sort()) {
     const [before, after] = [old.get(name), current.get(name)];
     if (sameContent(before, after)) continue;
     const inner = path ? `${path}/${name}` : name;
     const [was, is] = [before?.type === 'D', after?.type === 'D'];
-    if (was || is) yield* differences(reader, was ? before!.hash : '', is ? after!.hash : '', inner);
+    if (was || is) yield* differences(reader, was ? before!.hash : '', is ? after!.hash : '', inner, fromReader);
     const [file, next] = [was ? undefined : before, is ? undefined : after];
     if (file || next) yield { path: inner, from: file, to: next };
   }

@@ -7,7 +7,7 @@ import { digestOf, hashFile } from '../disk/digest.ts';
 import { isStorable, type Rules } from './rules.ts';
 import { mayChangeUnseen, stampOf } from '../disk/stamps.ts';
 import { Bit } from './status-bits.ts';
-import { runsAlike, sameContent, type Folder, type Item, type TreeReader } from '../contents/tree.ts';
+import { runsAlike, sameContent, type Folder, type Item, type CurrentReader } from '../contents/tree.ts';
 
 /** The result of scanning one folder, cached so that the next scan reads only what has changed. */
 export interface Seen {
@@ -41,7 +41,7 @@ export interface Comparison {
   readonly head: string;
   readonly stage: string;
   readonly rules: Rules;
-  readonly reader: TreeReader;
+  readonly reader: CurrentReader;
   /** Whether to enter folders in which nothing is tracked. */
   readonly everything: boolean;
   /** Hashes of files that other commands have read or written since the last scan. */
@@ -78,6 +78,18 @@ export const unseen: Seen = {
   missing: [],
   print: 0,
 };
+
+/** Has the next scan look at the folder again. */
+const withUnseen = (seen: Seen): Seen => ({
+  ...seen,
+  names: [...seen.names, ''],
+  kinds: `${seen.kinds}-`,
+  sizes: [...seen.sizes, 0],
+  stamps: [...seen.stamps, 0],
+  hashes: [...seen.hashes, ''],
+  states: [...seen.states, 0],
+  print: 0,
+});
 
 /** The cached result of a folder, if the folder is unchanged. */
 export function seenAgain(root: string, last: Seen, mayEnter: boolean): Seen | undefined {
@@ -194,7 +206,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
     seen.states.push(state);
   }
   addMissing(comparison, path, [current, next], answered, seen.missing);
-  return seen;
+  return reader.isLost(head) || reader.isLost(stage) ? withUnseen(seen) : seen;
 }
 
 function pick(items: Folder, only: readonly string[] | undefined): Folder {
@@ -221,7 +233,7 @@ export function memory(
     const i = places.get(name);
     if (i === undefined || last!.sizes[i] !== stats.size || last!.stamps[i] !== stamp) return '';
     const hash = last!.hashes[i]!;
-    return hash === '=' ? (reader.itemsIfKept(last!.stage).get(name)?.hash ?? '') : hash;
+    return hash === '=' ? (reader.items(last!.stage).get(name)?.hash ?? '') : hash;
   };
 }
 

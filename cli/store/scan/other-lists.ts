@@ -1,6 +1,8 @@
 import type { State, Store } from '../state/state.ts';
+import { lineOf } from '../state/timeline.ts';
+import type { Version } from '../state/version-list.ts';
 import { storedText } from '../contents/objects.ts';
-import { TreeReader } from '../contents/tree.ts';
+import { CurrentReader } from '../contents/tree.ts';
 import { ignoreFile, readIgnoreFile } from './rules.ts';
 
 /**
@@ -14,18 +16,18 @@ export function ignoredElsewhere(store: Store, state: State): string {
   const others = new Set(references.map(({ hash }) => hash).filter((hash) => hash !== head.hash));
   if (!own || !others.size) return '';
   const here = readIgnoreFile(store.root);
-  const reader = new TreeReader(store.folder);
-  const listOf = (hash: string): string => {
-    const item = reader.itemsIfKept(versions.get(hash)?.tree ?? '').get(ignoreFile);
+  const reader = new CurrentReader(store.folder);
+  const listOf = (version: Version | undefined): string => {
+    const item = reader.items(version?.tree ?? '').get(ignoreFile);
     return item?.type === 'F' ? storedText(store.folder, item.hash) : '';
   };
-  let below: Set<string> | undefined;
+  let below: Set<Version> | undefined;
   const added = new Set<string>();
   for (const other of others) {
-    const list = listOf(other);
+    const list = listOf(versions.get(other));
     if (!list || list === here) continue;
-    below ??= new Set(lineOf(state, head.hash));
-    const parted = [...lineOf(state, other)].find((hash) => below!.has(hash)) ?? '';
+    below ??= new Set(lineOf(versions, own));
+    const parted = [...lineOf(versions, versions.get(other))].find((each) => below!.has(each));
     const before = new Set(linesOf(listOf(parted)));
     for (const line of linesOf(list)) if (!before.has(line)) added.add(line);
   }
@@ -33,8 +35,3 @@ export function ignoredElsewhere(store: Store, state: State): string {
 }
 
 const linesOf = (text: string): string[] => text.split(/\r?\n/);
-
-/** A version and all that it was made of, newest first. */
-function* lineOf({ versions }: State, hash: string): Generator<string> {
-  for (let at = versions.get(hash); at; at = versions.get(at.parent)) yield at.hash;
-}

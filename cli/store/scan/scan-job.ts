@@ -5,7 +5,7 @@ import { scanFolder, seenAgain, unseen, type Comparison, type Known, type Seen }
 import { Rules } from './rules.ts';
 import { parseSeen } from './scan-cache.ts';
 import type { State } from '../state/state.ts';
-import { TreeReader } from '../contents/tree.ts';
+import { CurrentReader } from '../contents/tree.ts';
 
 export interface ScanSetting {
   root: string;
@@ -74,7 +74,7 @@ export function comparisonOf(setting: ScanSetting): Comparison {
   return {
     ...setting,
     rules: new Rules(setting.tracked, setting.patterns, setting.elsewhere),
-    reader: new TreeReader(setting.folder),
+    reader: new CurrentReader(setting.folder),
     known(folder) {
       const i = learned.folders.get(folder);
       return new Map(i === undefined ? [] : (JSON.parse(textOf(learned.texts, i)) as [string, Known][]));

@@ -1,7 +1,7 @@
 import { ObjectWriter } from '../contents/objects.ts';
 import type { Experiment, State, Store } from './state.ts';
 import { headIn } from './timeline.ts';
-import { differences, editTree, sameContent, TreeReader, type Edit } from '../contents/tree.ts';
+import { differences, editTree, sameContent, TreeReader, unlessLost, type Edit } from '../contents/tree.ts';
 import type { Version } from './version-list.ts';
 
 // Besides its files, a version stores its ground: the tree of server revisions that these files are based on. Its
@@ -58,12 +58,16 @@ export async function groundFor(store: Store, state: State, tree: string): Promi
   if (given === undefined) return '';
   const before = currentLayers(state);
   const reader = new TreeReader(store.folder);
-  const edits: Edit[] = [];
-  for (const { path, to } of differences(reader, before.tree, tree)) {
-    const now = reader.file(given, path);
-    if (!sameContent(now, to) && !sameContent(now, reader.file(before.ground, path))) edits.push([path, now]);
-  }
-  return editFolder(store, reader, before.ground, edits);
+  const edits = unlessLost(
+    () =>
+      [...differences(reader, before.tree, tree)].flatMap(({ path, to }): Edit[] => {
+        const now = reader.file(given, path);
+        return sameContent(now, to) || sameContent(now, reader.file(before.ground, path)) ? [] : [[path, now]];
+      }),
+    undefined,
+  );
+  // Without the version before, all that lies here is based on what the server gave.
+  return edits ? editFolder(store, reader, before.ground, edits) : given;
 }
 
 /** After a restore, the replaced files (`isPlaced`) are based on the ground of their version. Updates `State.given`. */
@@ -76,10 +80,23 @@ export async function standOn(
   const { given } = state;
   if (given === undefined || given === ground) return;
   const reader = new TreeReader(store.folder);
-  const edits = [...differences(reader, given, ground)]
-    .filter(({ path }) => isPlaced(path))
-    .map(({ path, to }): Edit => [path, to]);
-  state.given = await editFolder(store, reader, given, edits);
+  const changes = unlessLost(
+    () => Array.from(differences(reader, given, ground), ({ path, to }): Edit => [path, to]),
+    undefined,
+  );
+  // If nobody knows what the files were made of, they count as new ones, which undo nothing on the server.
+  const edits =
+    changes ?? unlessLost(() => Array.from(reader.files(given), ([path]): Edit => [path, undefined]), undefined);
+  if (!edits) {
+    state.given = ground;
+    return;
+  }
+  state.given = await editFolder(
+    store,
+    reader,
+    given,
+    edits.filter(([path]) => isPlaced(path)),
+  );
 }
 
 /** `editTree` that is durable when it returns. */

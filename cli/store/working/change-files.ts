@@ -13,7 +13,7 @@ import { isCutOff } from './cut-off.ts';
 import { pathsOf } from './new-folders.ts';
 import { readState, stateToChange, storeAt, writeState, type State, type Store } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
-import { sameContent, TreeReader, type Item } from '../contents/tree.ts';
+import { CurrentReader, sameContent, TreeReader, type Item } from '../contents/tree.ts';
 import {
   forgetUndertaking,
   GivenUp,
@@ -85,7 +85,7 @@ export async function putRight(folder: string): Promise<void> {
  */
 function protectGiven({ folder }: Store, { given }: State, writes: Plan['writes']): Plan['writes'] {
   if (!given) return writes;
-  const reader = new TreeReader(folder);
+  const reader = new CurrentReader(folder);
   return writes.map(([path, item]) => [
     path,
     sameContent(reader.file(given, path), item) ? { ...item, isReadOnly: true } : item,

@@ -4,7 +4,7 @@ import { diskPath } from '../../disk-names.ts';
 import { findSeen, learn, readLearned, readScanCache } from '../scan/scan-cache.ts';
 import { stampOf } from '../disk/stamps.ts';
 import type { Store } from '../state/state.ts';
-import { TreeReader } from '../contents/tree.ts';
+import { CurrentReader } from '../contents/tree.ts';
 
 /** Reading a smaller file again is as fast as looking it up in the cache. */
 const largeFile = 8 * 1024 * 1024;
@@ -19,7 +19,7 @@ export function touch({ root, folder }: Store, paths: readonly string[], work: (
     return stats?.isFile() && stats.size > largeFile ? [{ path, stats }] : [];
   });
   if (!large.length) return work();
-  const [cache, learned, reader] = [readScanCache(folder), readLearned(folder), new TreeReader(folder)];
+  const [cache, learned, reader] = [readScanCache(folder), readLearned(folder), new CurrentReader(folder)];
   const known = large.map(({ path, stats }) => {
     const at = path.lastIndexOf('/');
     const parent = path.slice(0, Math.max(0, at));

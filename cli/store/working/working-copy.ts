@@ -21,7 +21,7 @@ import type { State, Store } from '../state/state.ts';
 import { isFixed, removeUnlessChanged, type Moment } from './swap.ts';
 import { noteWritten, type Note } from './written.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from '../scan/status-bits.ts';
-import { differences, runsAlike, sameContent, TreeReader, type Item } from '../contents/tree.ts';
+import { differences, runsAlike, sameContent, CurrentReader, TreeReader, type Item } from '../contents/tree.ts';
 
 /**
  * How a restore treats unsaved changes. `safe` fails if there are any, `hard` discards them, `keep-new` discards all
@@ -61,6 +61,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
   const { head, stage } = topFolders(state);
   const reader = new TreeReader(store.folder, true);
+  const current = new CurrentReader(store.folder, true);
   const patterns = readIgnoreFile(store.root);
   const rules = new Rules(state.tracked, patterns, ignoredElsewhere(store, state));
   const plan: Restore = {
@@ -75,14 +76,14 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   const laterPatterns = ignoreFileIn(store, reader, tree);
   const later = new Rules([], laterPatterns);
   const paths = new Set(states.keys());
-  for (const { path } of differences(reader, stage, tree)) paths.add(path);
+  for (const { path } of differences(reader, stage, tree, '', current)) paths.add(path);
   /** Files about to be replaced whose stored content is missing: they are stored again first. */
   const only: string[] = [];
   for (const path of paths) {
     if (!rules.covers(path)) continue;
     const bits = states.get(path) ?? 0;
-    const [wanted, staged] = [reader.file(tree, path), reader.file(stage, path)];
-    const isNewHere = !staged && !reader.file(head, path);
+    const [wanted, staged] = [reader.file(tree, path), current.file(stage, path)];
+    const isNewHere = !staged && !current.file(head, path);
     if (isNewHere && rules.isIgnoredElsewhere(path, false) && !isFree(store.root, path)) {
       stays.add(path);
       continue;
@@ -93,10 +94,10 @@ export async function planRestore(store: Store, state: State, tree: string, mode
       const same = bits & workingBits ? holds(store.root, path, wanted) : sameContent(staged, wanted);
       if (same) continue;
     }
-    const isNew = isPresent && !reader.file(head, path);
+    const isNew = isPresent && !current.file(head, path);
     const isIgnored = isNew && later.isIgnored(path, false);
     if (!isIgnored && mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
-    if (!isIgnored && mode === 'merge' && bits && !sameContent(reader.file(head, path), wanted)) throw uncommitted();
+    if (!isIgnored && mode === 'merge' && bits && !sameContent(current.file(head, path), wanted)) throw uncommitted();
     const keepsChanges = mode === 'merge' || mode === 'keep-changes';
     if (isIgnored || (mode === 'keep-new' && isNew) || (keepsChanges && bits)) {
       stays.add(path);
