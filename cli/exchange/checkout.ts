@@ -12,7 +12,9 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
+import { ignoredElsewhere } from '../store/scan/other-lists.ts';
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { readState } from '../store/state/state.ts';
 import { touch } from '../store/working/touch.ts';
 import { findStore } from './work.ts';
 
@@ -65,9 +67,12 @@ function checkOutFile(site: Site, opener: Opener, file: ServerFile | undefined, 
 function checkOutFolder(site: Site, opener: Opener, folder: string, name: string): void {
   const known = filesBelow(site, site.view, [folder]);
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
-  const rules = new Rules([], readIgnoreFile(site.paths.root));
+  const { root } = site.paths;
+  const store = findStore(root);
+  const rules = new Rules([], readIgnoreFile(root), store && ignoredElsewhere(store, readState(store)));
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
+    if (!file && rules.isIgnoredElsewhere(local, false)) continue;
     if (!file?.open && (file?.had || !file?.head || isDeleted(file.head)))
       checkOutFile(site, opener, file, local, site.paths.relative(local));
   }

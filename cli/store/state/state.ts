@@ -9,7 +9,7 @@ import { isHash } from '../contents/objects.ts';
 import { nameGrounds } from './ground.ts';
 import { rebuildState } from './rebuild.ts';
 import { noteRemoved } from './removed.ts';
-import { learnMessages } from './version-files.ts';
+import { keepVersionFiles, learnMessages } from './version-files.ts';
 import { VersionList, type Version } from './version-list.ts';
 
 /** The store of one workspace. */
@@ -184,6 +184,7 @@ export function stateParts({ versions, ...others }: State): (Buffer | string)[] 
 export function writeState(store: Store, state: State): void {
   keepBefore(store);
   replaceFile(store.folder, statePath(store), ...stateParts(state));
+  keepVersionFiles(store, state.versions.fresh);
 }
 
 /** A backup of the state before the last change. */

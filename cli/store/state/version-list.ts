@@ -40,6 +40,8 @@ export class VersionList {
   /** Versions that were looked up or added before the list was indexed. */
   private readonly single = new Map<string, Version>();
   private rows: Map<string, string | Version> | undefined;
+  /** Versions that were added or replaced since the list was read. */
+  readonly fresh = new Set<string>();
 
   constructor(bytes: Buffer, onDamage: () => never) {
     this.bytes = bytes;
@@ -79,6 +81,7 @@ export class VersionList {
   }
 
   put(version: Version): void {
+    this.fresh.add(version.hash);
     (this.rows ?? this.single).set(version.hash, version);
   }
 
