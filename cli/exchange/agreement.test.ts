@@ -674,3 +674,26 @@ for (const [what, treeOf] of Object.entries<(state: State) => string>({
     await bob.run('sync', 'changelist');
     for (const each of [ann, bob]) assert.deepEqual(each.files(), { a: '3', b: '2' });
   });
+
+test('a sync back to an older ignore file makes nothing a change that was ignored', async () => {
+  using team = await Team.make({ a: '1' });
+  const { ann, bob } = team;
+  await bob.run('sync', 'changelist', '--rebase');
+  for (const patterns of ['photos\n', 'photos\n*.raw\n', '*.raw\n']) {
+    bob.write({ '.xqignore': patterns });
+    await bob.run('reconcile', 'files');
+    await bob.run('submit', 'cl', '--description', patterns);
+  }
+  ann.write({ photos: 'mine', 'b.raw': 'mine' });
+  const ignored = async (change: string): Promise<string[]> => {
+    await ann.run('sync', 'changelist', change, '--rebase');
+    return Object.entries(await ann.status()).flatMap(([path, bits]) => (bits === 1 ? [path] : []));
+  };
+  for (const change of ['3', '2', '1', '2', '3'])
+    assert.deepEqual(await ignored(change), ['.xqconfig', 'b.raw', 'photos'], change);
+  await ann.run('sync', 'changelist', '1', '--rebase');
+  await ann.run('restore', 'version', 'HEAD', '--mode=hard');
+  assert.deepEqual(ann.files(), { a: '1', photos: 'mine', 'b.raw': 'mine' });
+  // The newest one has taken the photographs out.
+  assert.deepEqual(await ignored('4'), ['.xqconfig', 'b.raw']);
+});

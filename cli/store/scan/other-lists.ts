@@ -14,7 +14,8 @@ export function ignoredElsewhere(store: Store, state: State): string {
   const { head, versions, references } = state;
   const own = versions.get(head.hash);
   const others = new Set(references.map(({ hash }) => hash).filter((hash) => hash !== head.hash));
-  if (!own || !others.size) return '';
+  const synced = state.ignored?.patterns ?? '';
+  if (!own || !others.size) return synced;
   const here = readIgnoreFile(store.root);
   const reader = new CurrentReader(store.folder);
   const listOf = (version: Version | undefined): string => {
@@ -22,7 +23,7 @@ export function ignoredElsewhere(store: Store, state: State): string {
     return item?.type === 'F' ? storedText(store.folder, item.hash) : '';
   };
   let below: Set<Version> | undefined;
-  const added = new Set<string>();
+  const added = new Set(linesOf(synced));
   for (const other of others) {
     const list = listOf(versions.get(other));
     if (!list || list === here) continue;
