@@ -136,7 +136,7 @@ class Person {
   }
 }
 
-test('whatever two people do, nobody loses work', { timeout: survivalTime * 10 }, async (context) => {
+test('whatever two people do, nobody loses work', async (context) => {
   const seed = seedChance();
   context.diagnostic(`ORVIK_SEED=${seed}`);
   const server: Files = { a: 'first', 'd/e': 'first' };

@@ -137,7 +137,7 @@ for (const [what, setup, steps] of [
 ] as [string, Setup, Step[]][])
   test(`no work is lost: ${what}`, async () => assert.equal(tell(await play(setup, steps)), ''));
 
-test('whatever people do with versions and a server costs no work', { timeout: survivalTime * 20 }, async (context) => {
+test('whatever people do with versions and a server costs no work', async (context) => {
   context.diagnostic(`ORVIK_SEED=${seedChance()}`);
   let rounds = 0;
   for (const end = Date.now() + survivalTime; Date.now() < end; rounds++) assert.equal(tell(await playRound()), '');

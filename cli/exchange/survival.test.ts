@@ -12,7 +12,7 @@ const openPaths = async (workspace: Workspace): Promise<string[]> => {
   return changesList.flatMap(({ filesList }: any) => filesList.map(({ depotfile }: any) => depotfile));
 };
 
-test('submits and syncs that are killed leave nothing half done', { timeout: survivalTime * 10 }, async (context) => {
+test('submits and syncs that are killed leave nothing half done', async (context) => {
   using team = await Team.make(Object.fromEntries(places.map((path) => [path, 'first'])), {}, orvikWith);
   const { ann, bob } = team;
   const [submits, syncs] = [new Killer(team.env), new Killer(team.env)];
@@ -51,7 +51,7 @@ test('submits and syncs that are killed leave nothing half done', { timeout: sur
   context.diagnostic(`${kills} killed or nearly so, ${whole} submits were faster`);
 });
 
-test('a sync of whole folders that is killed goes on at the next call', { timeout: survivalTime * 10 }, async () => {
+test('a sync of whole folders that is killed goes on at the next call', async () => {
   const files = Object.fromEntries(Array.from({ length: 400 }, (_, i) => [`new/${i % 7}/${i}`, `${i} `.repeat(i * 9)]));
   using team = await Team.make(files, {}, orvikWith);
   const { bob } = team;

@@ -19,7 +19,7 @@ function checkContents(folder: string): void {
   server.db.close();
 }
 
-test('shelves, merges and resolves that are killed lose no work', { timeout: survivalTime * 10 }, async (context) => {
+test('shelves, merges and resolves that are killed lose no work', async (context) => {
   const contents = new Set<string>();
   /** Nothing that a merge could put together. */
   const newContent = (): string => {

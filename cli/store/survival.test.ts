@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { Killer, orvik, pick, survivalTime, Workspace } from '../testing.ts';
 import { savedFiles } from './testing.ts';
 
-test('no version is lost when runs are killed at any moment', { timeout: survivalTime * 10 }, async (context) => {
+test('no version is lost when runs are killed at any moment', async (context) => {
   using workspace = await Workspace.make();
   const killer = new Killer();
   /** What was reported as made and not asked to be removed. */

@@ -114,27 +114,32 @@ async function save(files: Record<string, string>): Promise<void> {
 /** All that people can lose. */
 async function belongings(): Promise<unknown> {
   const { path: workdir } = bob;
-  const { versions, head } = await cmdListVersions(workdir);
+  const [{ versions, head }, experiments, pending, shelved] = await Promise.all([
+    cmdListVersions(workdir),
+    cmdListExperiments({ workdir }),
+    cmdListPendingChangelists({ workdir }),
+    cmdListShelvedChangelists({ workdir }),
+  ]);
   return {
     files: bob.read(),
     versions: versions.map((version) => [version.hash, version.getMessage()]),
     head,
-    experiments: (await cmdListExperiments({ workdir })).toObject(),
-    pending: (await cmdListPendingChangelists({ workdir })).map((change) => [
+    experiments: experiments.toObject(),
+    pending: pending.map((change) => [
       change.getChangelist()!.getChange(),
       change.getFilesList().map((file) => file.toObject()),
     ]),
-    shelved: (await cmdListShelvedChangelists({ workdir })).map((shelf) => shelf.toObject()),
+    shelved: shelved.map((shelf) => shelf.toObject()),
   };
 }
 
-const press = (id: string) => vi.waitFor(() => click(`id-orvik-${id}`), 30_000);
+const press = (id: string) => vi.waitFor(() => click(`id-orvik-${id}`));
 
 async function takeTakenName(): Promise<void> {
-  await vi.waitFor(() => fill('id-orvik-experiments-clickable-dialog-name', 'fog'), 30_000);
+  await vi.waitFor(() => fill('id-orvik-experiments-clickable-dialog-name', 'fog'));
   await press('experiments-clickable-dialog-confirm');
   const error = () => document.getElementById('id-orvik-experiments-comparable-dialog-error')?.textContent;
-  await vi.waitFor(() => expect(error()).toContain('There is already an experiment "fog".'), 30_000);
+  await vi.waitFor(() => expect(error()).toContain('There is already an experiment "fog".'));
   await press('experiments-clickable-dialog-cancel');
 }
 

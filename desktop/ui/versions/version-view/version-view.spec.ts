@@ -75,7 +75,7 @@ async function open(hash: string): Promise<VersionViewStateService> {
     ],
   );
   void answer.then((result) => ended.push(result));
-  await vi.waitUntil(() => document.querySelector('versionview [role="listbox"]'), 60_000);
+  await vi.waitUntil(() => document.querySelector('versionview [role="listbox"]'));
   await drawn();
   return TestBed.inject(VersionViewStateService);
 }
