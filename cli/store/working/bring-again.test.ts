@@ -3,8 +3,10 @@ import { chmodSync, mkdirSync, renameSync, rmSync, statSync, truncateSync, utime
 import os from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { Workspace } from '../../testing.ts';
+import { Team, Workspace } from '../../testing.ts';
+import { objectPath } from '../contents/objects.ts';
 import { TreeReader } from '../contents/tree.ts';
+import { digestOf } from '../disk/digest.ts';
 import { openStore, readState } from '../state/state.ts';
 import { noteWritten, type Step } from './written.ts';
 
@@ -95,6 +97,23 @@ test('reclaiming right after a power cut leaves what is to come again', async (c
   await workspace.run('prune', 'unreferenced');
   await workspace.status();
   assert.deepEqual(workspace.files(), { file: text });
+});
+
+test('what only the server has comes again as soon as that can be reached', async (context) => {
+  using team = await Team.make({ file: text });
+  const { ann, folder } = team;
+  await ann.run('untrack', '--', '.');
+  await ann.run('sync', 'changelist', '--rebase');
+  cut(join(ann.root, 'file'));
+  rmSync(objectPath(join(ann.root, '.orvik'), digestOf(text)));
+  context.mock.method(os, 'uptime', () => -60);
+  renameSync(join(folder, 'config'), join(folder, 'away'));
+  await ann.status();
+  assert.deepEqual(ann.files(), { file: '' });
+  renameSync(join(folder, 'away'), join(folder, 'config'));
+  await ann.status();
+  assert.deepEqual(ann.files(), { file: text });
+  assert.equal(statSync(join(ann.root, 'file')).mode & 0o222, 0);
 });
 
 test('a note that came here with a copy of the workspace counts for nothing', async (context) => {
