@@ -20,6 +20,12 @@ test('a new user comes from the welcome to a folder by keyboard alone', async ()
     mkdirSync(join(home, 'art/sea'), { recursive: true });
     await page.waitForSelector('#id-orvik-wizard-clickable-get-started');
     assert.deepEqual(await barriers(page), [], 'the welcome');
+    await pressUntil('id-orvik-wizard-clickable-eula-link');
+    await page.keyboard.press('Enter');
+    await page.getByText('Apache License').first().waitFor();
+    assert.deepEqual(await barriers(page), [], 'what people agree to');
+    await page.keyboard.press('Escape');
+    await page.getByText('Apache License').first().waitFor({ state: 'detached' });
     await pressUntil('id-orvik-wizard-clickable-accept-terms');
     await page.keyboard.press('Space');
     await pressUntil('id-orvik-wizard-clickable-get-started');

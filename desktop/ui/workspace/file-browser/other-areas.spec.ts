@@ -6,6 +6,7 @@ import { provideRouter } from '@angular/router';
 import { MATERIAL_ANIMATIONS } from '@angular/material/core';
 import { Subject } from 'rxjs';
 import { ChangeViewStateService, DiskNavigationService, plugInBackEnd, WorkspaceCommands } from '../../core/index.ts';
+import { StoreCreation } from '../../create-workspace/index.ts';
 import { ProtoCmdIsTracked, ProtoTrackedItem } from '../../schema/index.ts';
 import { CannedBackEnd } from '../../testing/canned-back-end.ts';
 import { drawn } from '../../testing/dialogs.ts';
@@ -27,6 +28,7 @@ const flag = { ...emptyBadge, icon: 'TablerFlagSemiBold', tooltip: 'Opened for e
 const heard: unknown[][] = [];
 const isConnected = signal(true);
 const isFiltered = signal(false);
+const newWorkspace = signal('');
 const diskChanged = new Subject<string>();
 
 class Source implements FileBrowserSource {
@@ -96,6 +98,7 @@ beforeEach(async () => {
       ]),
       provideItemMenuEntries('sync', () => () => Promise.reject(new Error('offline'))),
       { provide: CreateWorkspaceFlow, useValue: {} },
+      { provide: StoreCreation, useValue: { newWorkspace } },
       { provide: MATERIAL_ANIMATIONS, useValue: { animationsDisabled: true } },
     ],
   });
@@ -137,6 +140,19 @@ it('lets people leave the ignored files of a folder that has none left', async (
   await rowsAre();
   document.querySelector<HTMLElement>('#showIgnoredItems-toolbar-button button')!.click();
   await rowsAre('art', 'Opened for edit boat.png#3/4', '(remote.png)');
+});
+
+it('welcomes people to a new workspace only while nothing is in it', async () => {
+  newWorkspace.set(W);
+  TestBed.inject(ChangeViewStateService).setFilterIgnoredFiles(true);
+  const says = (text: string) =>
+    vi.waitFor(() => expect(document.querySelector('.empty')!.textContent.trim().replace(/\s+/g, ' ')).toBe(text));
+  await says('No items ignored');
+  TestBed.inject(ChangeViewStateService).setFilterIgnoredFiles(false);
+  vi.spyOn(TestBed.inject(Source), 'entriesOf').mockReturnValue([]);
+  newWorkspace.set(join(W, 'art'));
+  await TestBed.inject(DiskNavigationService).navigateToDir(join(W, 'art'));
+  await says('Welcome to your new workspace Directory empty');
 });
 
 it('offers the entries of other areas at their place, and does without those that fail', async () => {
