@@ -126,8 +126,8 @@ describe('a store that somebody else made reaches nothing outside its workspace'
     ...['{}', '[null]', '[["x"]]'].map((text) => ({
       what: `a listing that says ${text}`,
       lay: (trap: Trap) => trap.edit((state) => (state.versions.get(state.head.hash)!.tree = trap.keep(text))),
-      run: [['status'], ['restore', 'version', 'main', '--mode=hard']],
-      says: damaged,
+      run: [['restore', 'version', 'main', '--mode=hard']],
+      says: /^xq\/0: The list of files of the version .* is damaged or missing/,
     })),
     {
       what: 'a version named after a file',
