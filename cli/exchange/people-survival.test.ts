@@ -120,6 +120,7 @@ for (const [what, setup, steps] of [
     usual,
     [['createVersion'], ['begin', true], ['edit', 'a'], ['createVersion'], ['edit', 'a'], ['publish', false, '--mine']],
   ],
+  ['ignored, and all discarded on the version before', usual, [['discardBeforeIgnored']]],
   ['submitted as a new file, and lost', usual, [['loseSubmitted', 'new', '--mine']]],
   [
     'a shelf of which only a part is tracked',

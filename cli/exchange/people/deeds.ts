@@ -154,7 +154,29 @@ export const deeds: Record<string, Deed> = {
   ignore: deed(
     1,
     () => [pick(['art/', 'new', 'late'])],
-    ({ ann }, pattern) => ann.run('ignore', pattern),
+    ({ ann, ignored }, pattern) => {
+      ignored.add(pattern.replace('/', ''));
+      return ann.run('ignore', pattern);
+    },
+  ),
+  /** Goes back to before a folder was ignored, and discards all: what lies in there is nobody's to delete. */
+  discardBeforeIgnored: deed(
+    1,
+    () => [],
+    async (world) => {
+      const { ann, ignored } = world;
+      const folder = `photos-${++world.now}`;
+      const [path, content] = [`${folder}/1`, world.content('ann')];
+      await ann.createVersion();
+      const [before] = (await ann.versions()).versionsList;
+      ignored.add(folder);
+      await ann.run('ignore', `${folder}/`);
+      ann.write(path, content);
+      if (!before || !(await ann.createVersion())) return;
+      await ann.restore(before.hash, 'hard');
+      await ann.discardAll();
+      if (!ann.exists(path) || ann.read(path) !== content) world.faults.push(`an ignored file was discarded: ${path}`);
+    },
   ),
   /** By hand, in an editor. */
   unignore: deed(

@@ -49,6 +49,8 @@ export class World {
   readonly items = new Map<string, Map<string, string>>();
   /** Depot paths of files that were opened with the work of an experiment. */
   readonly sent = new Set<string>();
+  /** What Ann has ever ignored: on a version without that list it may still be no change. */
+  readonly ignored = new Set<string>();
   /** Untouched files that may count as changes. */
   readonly unsaved = new Set<string>();
   /** When Ann last chose a side for each file, knowing the server's revision. */
@@ -305,7 +307,8 @@ export class World {
     const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
     const { ignoredList } = await ann.run('is', 'ignored', ...Object.keys(disk), 'none');
     const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));
-    for (const { path, ignored } of ignoredList) if (ignored) isCovered.delete(path);
+    for (const { path, ignored } of ignoredList)
+      if (ignored || path.split('/').some((name: string) => this.ignored.has(name))) isCovered.delete(path);
     for (const [path, content] of Object.entries(disk))
       if (isCovered.has(path) && (digestOf(content) === current?.get(path)) === status.has(path))
         this.fault(`status ${status.get(path)} is not true`, `${path}: ${content.trim()}`);
