@@ -9,32 +9,36 @@ import { absolute, storeName } from './paths.ts';
  * nothing is left behind that its owner can't change. Settings and sign-in are then those of that user as well.
  */
 export function workAsOwner(folder: string): void {
-  const { uid, gid } = ownerOf(absolute(folder));
-  if (uid) become(uid, gid);
-  if (ownerOf(applicationData()).uid === uid) return;
+  const uid = ownerOf(absolute(folder));
+  if ((uid && !become(uid)) || ownerOf(applicationData()) === uid) return;
   delete process.env['XDG_CONFIG_HOME'];
   delete process.env['HOME'];
-  process.env['HOME'] = homeOf();
+  process.env['HOME'] = homedir();
 }
 
 /** A store that exists decides, otherwise the nearest folder that does. */
-function ownerOf(folder: string): { uid: number; gid: number } {
+function ownerOf(folder: string): number {
   const store = join(folder, storeName);
-  if (existsSync(store)) return lstatSync(store);
-  return existsSync(folder) ? statSync(folder) : ownerOf(dirname(folder));
+  if (existsSync(store)) return lstatSync(store).uid;
+  return existsSync(folder) ? statSync(folder).uid : ownerOf(dirname(folder));
 }
 
-function become(uid: number, gid: number): void {
+/**
+ * False where that can't be: in some containers root can't become somebody else, and whoever owns the folder outside has
+ * no account inside, so no settings and no sign-in either.
+ */
+function become(uid: number): boolean {
   try {
     process.seteuid!(uid);
     const user = accountOf();
     process.seteuid!(0);
-    if (user) process.initgroups!(uid, user.gid);
-    else process.setgroups!([gid]);
-    process.setgid!(user?.gid ?? gid);
+    if (!user) return false;
+    process.initgroups!(uid, user.gid);
+    process.setgid!(user.gid);
     process.setuid!(uid);
+    return true;
   } catch {
-    // In some containers root can't become somebody else, or only a few users exist.
+    return false;
   }
 }
 
@@ -44,13 +48,5 @@ function accountOf(): ReturnType<typeof userInfo> | undefined {
     return userInfo();
   } catch {
     return undefined;
-  }
-}
-
-function homeOf(): string {
-  try {
-    return homedir();
-  } catch {
-    return '/';
   }
 }
