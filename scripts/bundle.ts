@@ -33,7 +33,10 @@ function checkFunction(module: string, name: string): void {
     throw new Error(`"${name}" of ${module} isn't a function: take it with process.getBuiltinModule where it is used.`);
 }
 
-/** Replaces imports of Node's modules, which would evaluate all of their exports, by single properties. */
+/**
+ * Replaces imports of Node's modules by single properties: an ES module would evaluate all of their exports. With those
+ * that the host imports, Node starts with 168 modules of its own instead of 239, in 60% of the time.
+ */
 const takeBuiltIns = (source: string): string =>
   source.replace(
     /^import (?:(\w+)|\{([^}]+)\}) from '(node:.+)';$/gm,
