@@ -1,7 +1,5 @@
 import { Failure } from '../failure.ts';
-import { storedText } from './contents/objects.ts';
-import { CurrentReader, type LostListing } from './contents/tree.ts';
-import { digestOf } from './disk/digest.ts';
+import { CurrentReader, TreeReader, unlessLost, type LostListing } from './contents/tree.ts';
 import { inOrder } from './state/ground.ts';
 import { openStore, readState, type State, type Store } from './state/state.ts';
 import { messageOf } from './state/version-files.ts';
@@ -10,7 +8,7 @@ import type { Version } from './state/version-list.ts';
 /** Says which version needs a folder that the store has lost, and what to do about it. */
 export function explainLoss({ workdir }: { workdir: string }, { listing }: LostListing): Failure {
   const store = openStore(workdir);
-  if (digestOf(storedText(store.folder, listing)) === listing)
+  if (unlessLost(() => new TreeReader(store.folder, true).items(listing), undefined))
     return new Failure('refused', 'A part of the version store was lost. The server has brought it back: try again.');
   const state = readState(store);
   const holds = holderOf(store, listing);
