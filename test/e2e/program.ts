@@ -100,10 +100,11 @@ export async function attach(
   failed: () => string | undefined = () => undefined,
 ): Promise<{ browser: Browser; context: BrowserContext; page: Page }> {
   const port = await debuggingPort(join(appData, 'browser'), failed);
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
-  const context = browser.contexts()[0]!;
   // A busy machine is slow, and only a real fault should end a test.
-  context.setDefaultTimeout(120_000);
+  const timeout = 120_000;
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true, timeout });
+  const context = browser.contexts()[0]!;
+  context.setDefaultTimeout(timeout);
   return { browser, context, page: await whenLoaded(context.pages()[0] ?? (await context.waitForEvent('page'))) };
 }
 

@@ -45,7 +45,8 @@ export class AiService {
 
   static async start(): Promise<AiService> {
     const service = new AiService();
-    await once(service.server.listen(0, '127.0.0.1'), 'listening');
+    // It ends with the tests, also where these fail before they can close it.
+    await once(service.server.listen(0, '127.0.0.1').unref(), 'listening');
     return service;
   }
 
