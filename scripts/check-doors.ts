@@ -27,6 +27,8 @@ export const order = [
 /** The folders of the version store in their order, likewise. */
 const storeOrder = ['disk', 'threads', 'contents', 'state', 'scan', 'working'];
 
+const agreement = 'cli/exchange/agreement/';
+
 /** The area of a file of the window ("ui/core"), or of the rest ("app/shell", "cli", "td/render"). */
 function areaOf(path: string): string {
   const parts = path.split('/');
@@ -41,6 +43,8 @@ const isForTests = (path: string): boolean => /\.(spec|test)\.ts$|\/testing\//.t
 export function brokenRule(from: string, to: string): string | undefined {
   const [here, there] = [areaOf(from), areaOf(to)];
   if (from.startsWith('cli/store/') && to.startsWith('cli/store/')) return brokenInStore(from, to);
+  if (from.startsWith(agreement) && to.startsWith('cli/exchange/') && !to.startsWith(agreement) && !isForTests(from))
+    return 'the agreement of versions and server must not know the commands that build on it';
   if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);
   if (here === there || here === 'ui' || from.startsWith('test/')) return undefined;
   if (here === 'scripts' || isForTests(from)) return undefined;

@@ -1,5 +1,5 @@
 import { command } from '../grammar.ts';
-import { checkRemoval, placing } from './standing.ts';
+import { checkRemoval, placing } from './agreement.ts';
 import { restoreMode } from './store.ts';
 
 const preview = { help: 'Only check whether it would work once all changes are saved.' };

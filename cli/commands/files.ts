@@ -1,5 +1,5 @@
 import { command, connection } from '../grammar.ts';
-import { believing } from './standing.ts';
+import { believing } from './agreement.ts';
 
 const files = () => import('../server/replies/files.ts');
 

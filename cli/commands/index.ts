@@ -10,7 +10,7 @@ import { reviewCommands } from './reviews.ts';
 import { serverCommands } from './server.ts';
 import { sessionCommands } from './session.ts';
 import { shelfCommands } from './shelves.ts';
-import { rewriteGiven } from './standing.ts';
+import { rewriteGiven } from './agreement.ts';
 import { storeCommands } from './store.ts';
 import { streamCommands } from './streams.ts';
 import { syncCommands } from './sync.ts';

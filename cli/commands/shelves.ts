@@ -1,6 +1,6 @@
 import type { Chosen } from '../exchange/unshelve.ts';
 import { command } from '../grammar.ts';
-import { placing } from './standing.ts';
+import { placing } from './agreement.ts';
 
 const replies = () => import('../server/replies/shelves.ts');
 

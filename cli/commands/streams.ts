@@ -1,5 +1,5 @@
 import { command, connection } from '../grammar.ts';
-import { believing } from './standing.ts';
+import { believing } from './agreement.ts';
 
 const streams = () => import('../server/replies/streams.ts');
 const integrate = () => import('../exchange/integrate.ts');

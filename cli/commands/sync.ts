@@ -1,5 +1,5 @@
 import { command, connection } from '../grammar.ts';
-import { believing } from './standing.ts';
+import { believing } from './agreement.ts';
 
 const previews = () => import('../server/replies/previews.ts');
 const reconcile = () => import('../exchange/reconcile.ts');

@@ -7,8 +7,8 @@ import { bring } from './bring.ts';
 import { backUp, loseListing } from '../store/testing.ts';
 import type { State } from '../store/state/state.ts';
 import { withLock } from '../store/working/change.ts';
-import { noteArrived } from './standing.ts';
-import { openWork, type Work } from './work.ts';
+import { noteArrived } from './agreement/server-list.ts';
+import { openWork, type Work } from './agreement/work.ts';
 
 // Cases of disagreement between versions and server that the random tests seldom reach.
 

@@ -3,22 +3,23 @@ import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
-import { checkWay, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
+import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { removeVersionFiles } from '../store/state/version-files.ts';
 import { weigh, within } from '../store/threads/tasks.ts';
 import { checkLeft, markMoment, type Left } from '../store/working/working-copy.ts';
-import { writeBegun, type Begun } from './begun.ts';
-import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './server-contents.ts';
-import { finishClosing } from './closing.ts';
+import { writeJournal, type Journal } from './agreement/journal.ts';
+import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './agreement/server-contents.ts';
+import { closeSubmitted } from './agreement/after-submit.ts';
 import { readNotes, writeNotes } from './notes.ts';
-import { takeIn, type Arriving } from './arrival.ts';
+import { planVersions, type Arriving } from './agreement/update-versions.ts';
 import { progressOf } from './progress.ts';
 import { sortSteps } from './sorting.ts';
-import { comeInLine, inLine, noteArrived, noteSynced, settleStand } from './standing.ts';
-import { type Work } from './work.ts';
+import { agree, inAgreement, saveAgreement } from './agreement/agree.ts';
+import { noteArrived, noteSynced } from './agreement/server-list.ts';
+import { type Work } from './agreement/work.ts';
 
 export interface How extends Pick<Arriving, 'versions'> {
   report: Report;
@@ -37,12 +38,12 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
   const { store, client, scope } = work;
   const isWhole = how.versions !== 'same';
   const scoped: Wanted = isWhole && scope ? { ...wanted, places: [scope] } : wanted;
-  return inLine(work, async (state) => {
-    finishClosing(work);
+  return inAgreement(work, async (state) => {
+    closeSubmitted(work);
     const versions = state.versions.hashes;
     // `markMoment` waits for the next tick of the file system's clock; planning takes as long.
     const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
-    if (!wanted.force) checkWay(work, plan, isWhole);
+    if (!wanted.force) checkOpenFiles(work, plan, isWhole);
     const sorted = sortSteps(work, state, plan, wanted.force ?? false);
     if (plan.steps.length || isWhole) {
       const editFor = ({ local, to }: SyncStep): Edit => [work.inStore(local), to && itemOf(to)];
@@ -55,12 +56,12 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       await using first = begin(batches[0] ?? []);
       beginNoting(work, wanted.rev ? 0 : plan.change);
       // If this run is killed, the next one learns from this which files came from the server and aren't changes.
-      const begun: Begun = {
+      const begun: Journal = {
         since,
         stream: client.stream,
         files: targetsOf(work, [...sorted.changed, ...sorted.same]),
       };
-      writeBegun(store, begun);
+      writeJournal(store, begun);
       const place = async (): Promise<void> => {
         const all = weighSteps(sorted.changed);
         let done = 0;
@@ -76,7 +77,8 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
             work,
             batch.filter(({ local }) => !staying.has(work.inStore(local))),
           );
-          if (staying.size) writeBegun(store, { ...begun, files: begun.files.filter(([path]) => !staying.has(path)) });
+          if (staying.size)
+            writeJournal(store, { ...begun, files: begun.files.filter(([path]) => !staying.has(path)) });
           done += weight;
         }
         checkLeft(left, {});
@@ -84,18 +86,18 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       const rules = new Rules(state.tracked, readIgnoreFile(store.root));
       const isTracked = ([path]: Edit): boolean => rules.covers(path);
       const kept = new Map(sorted.kept.map(({ local }) => [work.inStore(local), contentOnDisk(work, local)]));
-      const settle = takeIn(work, state, { ...how, change: plan.change, coming, kept, isTracked });
+      const settle = planVersions(work, state, { ...how, change: plan.change, coming, kept, isTracked });
       // Saving the versions mostly waits for fsync: place the files meanwhile.
       try {
         await together([supply(work, coming.filter(isTracked)), settle(), place()]);
       } catch (error) {
         // Some files have come all the same. If the versions can't follow now, the next run lets them.
-        await comeInLine(work, readState(store)).catch(() => {});
+        await agree(work, readState(store)).catch(() => {});
         throw error;
       }
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
-      settleStand(work, state);
+      saveAgreement(work, state);
       removeVersionFiles(
         store,
         versions.filter((hash) => !state.versions.has(hash)),
@@ -171,7 +173,7 @@ function batchesOf(steps: readonly SyncStep[]): SyncStep[][] {
 
 const weighSteps = (steps: readonly SyncStep[]): number => weigh(steps.map(({ to }) => to?.size ?? 0));
 
-const targetsOf = (work: Work, steps: readonly SyncStep[]): Begun['files'] =>
+const targetsOf = (work: Work, steps: readonly SyncStep[]): Journal['files'] =>
   steps.map(({ local, to }) => [work.inStore(local), to?.rev ?? 0]);
 
 /** Tells the server what the workspace has now. */

@@ -16,7 +16,7 @@ import { ignoredElsewhere } from '../store/scan/other-lists.ts';
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { touch } from '../store/working/touch.ts';
-import { findStore } from './work.ts';
+import { findStore } from './agreement/work.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
 export function checkOut(input: Given & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {

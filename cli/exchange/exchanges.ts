@@ -7,8 +7,8 @@ import { changeRecord } from '../server/replies/changelists.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state/state.ts';
 import { activeExperiment, timeline } from '../store/state/timeline.ts';
-import { isEdited, Trees } from './layers.ts';
-import { openWork } from './work.ts';
+import { isEdited, Trees } from './agreement/layers.ts';
+import { openWork } from './agreement/work.ts';
 
 /** Lists which versions belong to which changelists. */
 export function listExchanges(input: Given): ProtoCmdListExchanges {

@@ -24,18 +24,18 @@ import { trackFile } from '../store/tracking.ts';
 import { editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
 import { planRestore, tryRestore } from '../store/working/working-copy.ts';
-import { itemOf } from './server-contents.ts';
+import { itemOf } from './agreement/server-contents.ts';
 import { descriptionOf, saveChanges } from './experiment.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
 import { typeFor } from './upload.ts';
-import { comeInLine, openInLine } from './standing.ts';
-import { openWork, type Work } from './work.ts';
+import { agree, openInAgreement } from './agreement/agree.ts';
+import { openWork, type Work } from './agreement/work.ts';
 
 /** Creates an experiment from shelved files, and checks it out. Opens no files on the server. */
 export async function unshelveToExperiment(
   input: Chosen & { experiment: string },
 ): Promise<ProtoCmdUnshelveToExperiment> {
-  const work = await openInLine(input);
+  const work = await openInAgreement(input);
   const { store, server } = work;
   const found = arrivals(work, input);
   const number = numberOf(input.changelist);
@@ -93,7 +93,7 @@ type CopyInput = Given & { name: string; shelve: string };
 export async function copyToShelf(input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   const work = openWork(input);
   return change(work.store, async (state) => {
-    await comeInLine(work, state);
+    await agree(work, state);
     return shelveChanges(work, state, input);
   });
 }

@@ -20,11 +20,11 @@ import { mainId, readState, type Experiment, type State, type Store } from '../s
 import { takenBy } from '../store/state/timeline.ts';
 import { differences, sameContent, TreeReader, type Difference, type Item } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
-import { contentOnDisk, runsOtherwise } from './server-contents.ts';
+import { contentOnDisk, runsOtherwise } from './agreement/server-contents.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { openDifferent } from './reconcile.ts';
-import { comeInLine } from './standing.ts';
-import { findStore, openWork, type Work } from './work.ts';
+import { agree } from './agreement/agree.ts';
+import { findStore, openWork, type Work } from './agreement/work.ts';
 
 type CopyInput = Given & { name: string; changelist: string };
 
@@ -33,7 +33,7 @@ export async function copyToChangelist(input: CopyInput): Promise<ProtoCmdCopyEx
   const work = openWork(input);
   // If opening fails, `change` keeps the version store as it was.
   return change(work.store, async (state) => {
-    await comeInLine(work, state);
+    await agree(work, state);
     return openChanges(work, state, input);
   });
 }

@@ -10,7 +10,7 @@ const added: readonly OpenAction[] = ['add', 'move/add', 'branch'];
 const edited: readonly OpenAction[] = ['edit', 'integrate'];
 
 /** Adds to the reply what the server has of the newly ignored files. It keeps them, and open ones are still submitted. */
-export function noteOnServer(input: Given, reply: ProtoCmdIgnore): void {
+export function tellOfServerFiles(input: Given, reply: ProtoCmdIgnore): void {
   const { server, client, view, paths } = openSite(input);
   const rules = new Rules([], reply.getNewentriesList().join('\n'));
   const isIgnored = (local: string): boolean => {

@@ -11,9 +11,9 @@ import { findStream, flowsOf, type Flow, type Stream } from '../server/streams.t
 import { hasWaiting, trafficBetween, type Traffic } from '../server/traffic.ts';
 import type { Given } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
-import { inLine } from './standing.ts';
-import { carryOut, lookAt, takeIn, type Taken } from './taking.ts';
-import { openWork, type Work } from './work.ts';
+import { inAgreement } from './agreement/agree.ts';
+import { openMerged, lookAt, mergeIn, type Merged } from './merge-in.ts';
+import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends Given {
   source: string | undefined;
@@ -49,11 +49,11 @@ export async function mergeStream(
   const work = openWork(input);
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');
-  const { taken, streamSpecUpdated } = await inLine(work, async (state) => {
+  const { taken, streamSpecUpdated } = await inAgreement(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);
-    const found: Taken[] = [];
+    const found: Merged[] = [];
     const stream = findOpenStream(server, client.name);
     const reached = stream ? followed(stream.paths) : 0;
     let newest = reached;
@@ -68,7 +68,7 @@ export async function mergeStream(
       found.push(merged);
     }
     contents.settle();
-    await carryOut(work, state, found, since);
+    await openMerged(work, state, found, since);
     if (newest > reached) {
       const paths = following(to.paths, newest);
       putOpenStream(server, { client: client.name, stream: to.path, change: stream?.change ?? 0, paths });
@@ -103,7 +103,7 @@ function follows(work: Work, file: Traffic): boolean {
 }
 
 /** `before` is an earlier merge from the same source that isn't submitted yet. */
-function merge(work: Work, contents: ContentWriter, file: Traffic, before: Resolve | undefined): Taken | undefined {
+function merge(work: Work, contents: ContentWriter, file: Traffic, before: Resolve | undefined): Merged | undefined {
   const { giving, integrations } = file;
   const pending = before && { forth: true, from: before.last, to: Infinity, pure: true };
   const pair = { ...file, integrations: pending ? [...integrations, pending] : integrations };
@@ -120,7 +120,7 @@ function merge(work: Work, contents: ContentWriter, file: Traffic, before: Resol
     base: isOpen ? before.base : (baseOf(pair)?.hash ?? ''),
     theirs: head.hash ? head : undefined,
   };
-  return takeIn(work, contents, lookAt(work, file.to, local), incoming, 0);
+  return mergeIn(work, contents, lookAt(work, file.to, local), incoming, 0);
 }
 
 /** Makes the files of the workspace equal to those of another stream, and opens them. */
@@ -130,7 +130,7 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
   const { from, to } = edgeFor(work, input.source, 'copy');
   if (hasWaiting(server, to, from))
     throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes waiting.`);
-  const taken = await inLine(work, async (state) => {
+  const taken = await inAgreement(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);
@@ -138,13 +138,13 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
       const last = file.giving.at(-1)!.rev;
       return before.get(`${file.from} ${file.to}`)?.last === last ? [] : (copy(work, contents, file) ?? []);
     });
-    if (!input.preview) await carryOut(work, state, found, since);
+    if (!input.preview) await openMerged(work, state, found, since);
     return found;
   });
   return fill(new ProtoCmdCopyStream(), { source: from.path, stream: to.path, files: recordsOf(work, taken) });
 }
 
-function copy(work: Work, contents: ContentWriter, file: Traffic): Taken | undefined {
+function copy(work: Work, contents: ContentWriter, file: Traffic): Merged | undefined {
   const local = work.view.toLocal(file.to);
   if (local === undefined) return undefined;
   const place = lookAt(work, file.to, local);
@@ -153,10 +153,10 @@ function copy(work: Work, contents: ContentWriter, file: Traffic): Taken | undef
   const head = file.giving.at(-1)!;
   const base = place.head?.hash ?? '';
   const range = { source: file.from, first: 1, last: head.rev, shelf: 0 };
-  return takeIn(work, contents, place, { ...range, base, theirs: head.hash ? head : undefined }, 0);
+  return mergeIn(work, contents, place, { ...range, base, theirs: head.hash ? head : undefined }, 0);
 }
 
-function recordsOf({ paths }: Work, taken: readonly Taken[]): ProtoXQIntegrateResponse[] {
+function recordsOf({ paths }: Work, taken: readonly Merged[]): ProtoXQIntegrateResponse[] {
   return taken.map(({ place, open, resolves: [resolve] }) =>
     fill(new ProtoXQIntegrateResponse(), {
       action: open.action,

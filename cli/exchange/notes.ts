@@ -35,13 +35,9 @@ export interface Notes {
   givenUp?: Record<string, string>;
   /** The files of experiments that were sent to changelists, by the numbers of these. */
   sent?: Record<string, Sent>;
-  /** Written by older programs: the paths of a sync that was killed. begun.ts has them now. */
-  begun?: string[];
-  /** Written by older programs: the revisions that older versions were based on, by path and hash. */
-  origins?: Record<string, Record<string, number>>;
 }
 
-export const notesPath = ({ folder }: Pick<Store, 'folder'>): string => join(folder, 'exchange.json');
+const notesPath = ({ folder }: Pick<Store, 'folder'>): string => join(folder, 'exchange.json');
 
 /** Reads the notes. Damaged ones are renamed and reported as a failure; the next command starts without them. */
 export function readNotes(store: Store): Notes {

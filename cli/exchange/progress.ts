@@ -1,6 +1,6 @@
 import type { Report } from '../reply.ts';
 import type { OnFile } from '../store/threads/tasks.ts';
-import type { Work } from './work.ts';
+import type { Work } from './agreement/work.ts';
 
 /** Milliseconds between two lines. */
 const pause = 100;

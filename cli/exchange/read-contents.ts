@@ -2,8 +2,8 @@ import type { Stats } from 'node:fs';
 import { readCache, writeCache } from '../store/disk/cache-file.ts';
 import { mayBeMapped, mayChangeUnseen, stampOf } from '../store/disk/stamps.ts';
 import type { Known } from '../store/scan/folder-scan.ts';
-import { contentAt } from './server-contents.ts';
-import type { Work } from './work.ts';
+import { contentAt } from './agreement/server-contents.ts';
+import type { Work } from './agreement/work.ts';
 
 const cacheName = 'reconciled';
 const layout = 1;

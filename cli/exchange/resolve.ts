@@ -9,9 +9,9 @@ import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
 import type { Given } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
-import { inLine } from './standing.ts';
-import { carryOut, join, lookAt, type Content, type Joined, type Place, type Taken } from './taking.ts';
-import { openWork, type Work } from './work.ts';
+import { inAgreement } from './agreement/agree.ts';
+import { openMerged, join, lookAt, type Content, type Joined, type Place, type Merged } from './merge-in.ts';
+import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends Given {
   files: string[];
@@ -25,11 +25,11 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
   const work = openWork(input);
   const { server, client, paths, view } = work;
   const skipped: string[] = [];
-  const done = await inLine(work, async (state) => {
+  const done = await inAgreement(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const waiting = resolvesOf(server, client.name).filter(isWaiting);
-    const settled: Taken[] = [];
+    const settled: Merged[] = [];
     for (const name of new Set(input.files)) {
       const local = paths.find(name);
       const path = local === undefined ? undefined : view.toDepot(local);
@@ -46,7 +46,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
       else skipped.push(name);
     }
     contents.settle();
-    await carryOut(work, state, settled, since);
+    await openMerged(work, state, settled, since);
     return settled;
   });
   const resolvedfiles = done.flatMap(({ place, resolves }) =>
@@ -81,7 +81,7 @@ function theirsOf({ server }: Work, { theirs, type }: Resolve): Content {
 }
 
 /** What a resolve changes about an open file. */
-function settle(work: Work, place: Place, resolve: Resolve, joined: Exclude<Joined, { how: '' }>): Taken {
+function settle(work: Work, place: Place, resolve: Resolve, joined: Exclude<Joined, { how: '' }>): Merged {
   const { path, mine, head } = place;
   const open = place.open!;
   // The file is based on the merged revision now.

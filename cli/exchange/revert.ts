@@ -17,10 +17,10 @@ import { Skipped } from '../server/skipped.ts';
 import { planSync, type SyncPlan } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
-import { bringFiles, contentAt, type Change } from './server-contents.ts';
+import { bringFiles, contentAt, type Change } from './agreement/server-contents.ts';
 import { forgetSent, readNotes, writeNotes } from './notes.ts';
-import { catchUp, inLine } from './standing.ts';
-import { findStore, openWork, type Work } from './work.ts';
+import { updateStore, inAgreement } from './agreement/agree.ts';
+import { findStore, openWork, type Work } from './agreement/work.ts';
 
 type Input = Given & { files: string[] };
 
@@ -39,10 +39,10 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
   else {
     const work = openWork(input);
     chosen.push(...otherHalves(openFiles(site.server, site.client.name), chosen));
-    await inLine(work, async (state) => {
-      const back = await putBack(work, chosen);
+    await inAgreement(work, async (state) => {
+      const back = await restoreSynced(work, chosen);
       close(site, chosen);
-      await catchUp(
+      await updateStore(
         work,
         state,
         back.map((local) => [local, findHad(work.server, work.client.name, local)]),
@@ -66,7 +66,7 @@ export async function revertFiles(input: Input & { 'keep-changes': boolean }): P
 /**
  * Restores the synced revisions, and returns where. A new file stays on disk, unless the server has its content anyway.
  */
-async function putBack(work: Work, files: readonly OpenFile[]): Promise<string[]> {
+async function restoreSynced(work: Work, files: readonly OpenFile[]): Promise<string[]> {
   const { server, client, view, paths } = work;
   const since = await markMoment(work.store.folder);
   const changes: Change[] = [];
@@ -112,7 +112,7 @@ function close(site: Site, files: readonly OpenFile[]): void {
 /** Opens files for delete and deletes them on disk, except those with changes that aren't checked out. */
 export async function deleteFiles(input: Input & { changelist: string | undefined }): Promise<ProtoCmdDelete> {
   const work = openWork(input);
-  return inLine(work, async () => {
+  return inAgreement(work, async () => {
     const since = await markMoment(work.store.folder);
     const going: Had[] = [];
     /** Files that syncs skip because they clash with others: these can be deleted without being on disk. */

@@ -10,9 +10,9 @@ import { putResolve, resolvesOf } from '../server/resolves.ts';
 import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
 import type { Given } from '../settings.ts';
 import { checkSent } from './experiment.ts';
-import { inLine } from './standing.ts';
+import { inAgreement } from './agreement/agree.ts';
 import { typeFor, uploadFiles } from './upload.ts';
-import { openWork, type Work } from './work.ts';
+import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends Given {
   changelist: string;
@@ -33,7 +33,7 @@ export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
     if (!input.replace && shelvedFiles(server, change).length)
       throw new Failure('alreadyShelved', `Changelist ${change} already has shelved files.`);
   };
-  const shelved = await inLine(work, async (state) => {
+  const shelved = await inAgreement(work, async (state) => {
     const files = chosenFiles(work, change, input.files);
     checkNeighbours(work, files);
     check();

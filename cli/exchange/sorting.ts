@@ -5,9 +5,9 @@ import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
 import { isFirstIgnoreFile } from '../store/scan/rules.ts';
 import type { State } from '../store/state/state.ts';
 import { runsAlike } from '../store/contents/tree.ts';
-import { contentAt, itemOf, runsOnPurpose } from './server-contents.ts';
+import { contentAt, itemOf, runsOnPurpose } from './agreement/server-contents.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
-import type { Work } from './work.ts';
+import type { Work } from './agreement/work.ts';
 
 /** The wire schema's number for a conflict with a sync. */
 export const syncType = 1;

@@ -20,12 +20,13 @@ import { checkLocks, findConflicts, recordSubmit, type Submitted } from '../serv
 import { planSync } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import type { Item } from '../store/contents/tree.ts';
-import { finishClosing } from './closing.ts';
+import { closeSubmitted } from './agreement/after-submit.ts';
 import { checkSent } from './experiment.ts';
 import { forgetSent } from './notes.ts';
-import { catchUp, inLine, noteArrived } from './standing.ts';
+import { inAgreement, updateStore } from './agreement/agree.ts';
+import { noteArrived } from './agreement/server-list.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
-import { openWork, type Work } from './work.ts';
+import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends Given {
   changelist: string | undefined;
@@ -42,8 +43,8 @@ export async function submitChangelist(
   const { server } = work;
   const change = ownPending(work, input.changelist);
   const desc = input.description ?? (change ? undefined : work.client.desc);
-  const { number, head, unfinished } = await inLine(work, async (state) => {
-    finishClosing(work);
+  const { number, head, unfinished } = await inAgreement(work, async (state) => {
+    closeSubmitted(work);
     const files = checkedFiles(work, change, desc);
     checkSent(work, state, change, files);
     checkGone(work, files);
@@ -56,8 +57,8 @@ export async function submitChangelist(
     if (done instanceof Failure) throw done;
     // The next command that works with the server finishes what couldn't be done here.
     const unfinished = await warningOf('The workspace is yet to take note of it', async () => {
-      await catchUp(work, state, done.arrived, done.number);
-      finishClosing(work, read);
+      await updateStore(work, state, done.arrived, done.number);
+      closeSubmitted(work, read);
       forgetSent(work.store, files);
     });
     return { number: done.number, head: state.head.hash, unfinished };

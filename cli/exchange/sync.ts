@@ -7,9 +7,9 @@ import { changeFor } from '../server/sync-plan.ts';
 import type { Given } from '../settings.ts';
 import { readState } from '../store/state/state.ts';
 import { isUnfinished } from '../store/working/unfinished.ts';
-import { isBegun } from './begun.ts';
+import { hasJournal } from './agreement/journal.ts';
 import type { Brought } from './bring.ts';
-import { findStore, openWork, workOf } from './work.ts';
+import { findStore, openWork, workOf } from './agreement/work.ts';
 
 interface Synced {
   body: object;
@@ -41,7 +41,7 @@ export async function syncTo(input: WholeInput, report: Report): Promise<Synced>
   const change = changeFor(work, input.changelist);
   // The usual case, answered without loading the code of a sync.
   const isNewest = change > 0 && change === changeFor(work, undefined);
-  const isStopped = isUnfinished(work.store.folder) || isBegun(work.store);
+  const isStopped = isUnfinished(work.store.folder) || hasJournal(work.store);
   if (!force && isNewest && work.client.complete === change && !isStopped)
     return synced(`${change}`, { hash: readState(work.store).head.hash, clashes: [] });
   const { bring } = await import('./bring.ts');

@@ -13,7 +13,7 @@ import { placesOf } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import type { Given } from '../settings.ts';
 import { replaceWith } from '../store/disk/files.ts';
-import { openWork } from './work.ts';
+import { openWork } from './agreement/work.ts';
 
 /** In the store of the workspace. */
 const thumbnailFolder = 'thumbnail';

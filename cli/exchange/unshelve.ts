@@ -13,9 +13,9 @@ import { findStream, listStreams } from '../server/streams.ts';
 import type { Given } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { readNotes, type Notes } from './notes.ts';
-import { inLine } from './standing.ts';
-import { carryOut, lookAt, takeIn, tryOut, type Incoming, type Place, type Taken } from './taking.ts';
-import { openWork, type Work } from './work.ts';
+import { inAgreement } from './agreement/agree.ts';
+import { openMerged, lookAt, mergeIn, checkMerged, type Incoming, type Place, type Merged } from './merge-in.ts';
+import { openWork, type Work } from './agreement/work.ts';
 
 export interface Chosen extends Given {
   changelist: string;
@@ -63,7 +63,7 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
   const work = openWork(input);
   const found = arrivals(work, input);
   const into = ownPending(work, input.into);
-  const taken = await inLine(work, async (state) => {
+  const taken = await inAgreement(work, async (state) => {
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(work.server);
     const kept = resolvesOf(work.server, keeperOf(numberOf(input.changelist)));
@@ -73,10 +73,10 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
     );
     const { givenUp = {} } = readNotes(work.store);
     const files = found.flatMap((arrival) => open(work, contents, arrival, { into, integrated, givenUp }) ?? []);
-    if (input.preview) tryOut(work, files);
+    if (input.preview) checkMerged(work, files);
     else {
       contents.settle();
-      await carryOut(work, state, withoutHalves(files), since);
+      await openMerged(work, state, withoutHalves(files), since);
     }
     return new Set(files.map(({ place }) => place.path));
   });
@@ -96,7 +96,7 @@ function open(
   contents: ContentWriter,
   { file, path, local }: Arrival,
   { into: change, integrated, givenUp }: Unshelving,
-): Taken | undefined {
+): Merged | undefined {
   const { server, client } = work;
   const found = lookAt(work, path, local);
   const isGivenUp = !found.open && givenUp[local] === found.mine;
@@ -110,7 +110,7 @@ function open(
   const incoming: Incoming = { source: file.path, first: 0, last: 0, shelf: file.change, base, theirs };
   if (place.isWork && place.mine !== file.hash) return keep(work, place, incoming, change);
   if (path !== file.path) {
-    const taken = takeIn(work, contents, place, incoming, change);
+    const taken = mergeIn(work, contents, place, incoming, change);
     // Only conflicts are recorded: a shelf is no merge between streams.
     return taken && { ...taken, resolves: taken.resolves.filter(isWaiting) };
   }
@@ -128,7 +128,7 @@ function open(
 }
 
 /** Leaves a changed file as it is, with a resolve for what is shelved of it. */
-function keep({ client }: Work, place: Place, incoming: Incoming, change: number): Taken {
+function keep({ client }: Work, place: Place, incoming: Incoming, change: number): Merged {
   const { theirs, ...from } = incoming;
   const { path, open: opened, had } = place;
   const known = had?.path === path ? had : undefined;
@@ -160,7 +160,7 @@ function keep({ client }: Work, place: Place, incoming: Incoming, change: number
 }
 
 /** Turns moves of which only one half arrives into ordinary adds and deletes. */
-function withoutHalves(taken: readonly Taken[]): Taken[] {
+function withoutHalves(taken: readonly Merged[]): Merged[] {
   const arriving = new Map(taken.map((each) => [each.open.path, each.open]));
   const sources = new Set(taken.map(({ open: { source } }) => source));
   return taken.map((each) => {

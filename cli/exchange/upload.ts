@@ -10,7 +10,7 @@ import { keepFiles } from '../store/working/keep.ts';
 import { objectPath, putAside } from '../store/contents/objects.ts';
 import type { Item } from '../store/contents/tree.ts';
 import { progressOf } from './progress.ts';
-import type { Work } from './work.ts';
+import type { Work } from './agreement/work.ts';
 
 export const isGoing = ({ action }: Pick<OpenFile, 'action'>): boolean => action.endsWith('delete');
 

@@ -151,7 +151,7 @@ function newerFiles({ server, view }: Site, from: number, to: number): Map<strin
 }
 
 /** Refuses to begin where work in open files would be touched. */
-export function checkWay({ server, client, view }: Site, { steps }: SyncPlan, isWhole: boolean): void {
+export function checkOpenFiles({ server, client, view }: Site, { steps }: SyncPlan, isWhole: boolean): void {
   const waiting = server.db.prepare("SELECT path FROM resolve WHERE client = ? AND how = ''").all(client.name);
   const chosen = waiting.length && !isWhole ? new Set(steps.map(({ local }) => view.toDepot(local))) : undefined;
   if (waiting.some((row) => chosen?.has(row['path'] as string) ?? true))

@@ -2,7 +2,7 @@ import { ProtoCmdFetchSync, ProtoCmdSync, ProtoXQSyncFileResponse } from '../../
 import { fill } from '../../fill.ts';
 import type { Given } from '../../settings.ts';
 import { type Site, openSite, placesOf } from '../site.ts';
-import { changeFor, checkWay, planSync, type SyncPlan, type SyncStep } from '../sync-plan.ts';
+import { changeFor, checkOpenFiles, planSync, type SyncPlan, type SyncStep } from '../sync-plan.ts';
 
 interface WholeInput extends Given {
   changelist: string | undefined;
@@ -14,7 +14,7 @@ interface WholeInput extends Given {
 export function previewSyncTo(input: WholeInput, site = openSite(input), scope = ''): ProtoCmdSync {
   const wanted = { change: changeFor(site, input.changelist), force: input.force };
   const plan = planSync(site, scope ? { ...wanted, places: [scope] } : wanted);
-  if (!input.force) checkWay(site, plan, true);
+  if (!input.force) checkOpenFiles(site, plan, true);
   const files = plan.steps.slice(0, Number(input['limit-files']) || undefined).map((step) => fileRecord(site, step));
   return fill(new ProtoCmdSync(), { ...totals(plan), files });
 }
@@ -30,7 +30,7 @@ export function previewSyncOf(input: PartInput): ProtoCmdFetchSync {
   const site = openSite(input);
   const { force, rev } = input;
   const plan = planSync(site, { places: placesOf(site, input.patterns), force, ...(rev && { rev }) });
-  if (!force) checkWay(site, plan, false);
+  if (!force) checkOpenFiles(site, plan, false);
   const files = input['list-files'] ? plan.steps.map((step) => fileRecord(site, step)) : [];
   return fill(new ProtoCmdFetchSync(), { ...totals(plan), files });
 }

@@ -19,6 +19,8 @@ const serverLine = 'ORVIK_SERVER';
 /** The ground of a version; empty before there is a server. */
 export const groundOf = (version: Version | undefined): string => version?.taken?.[serverLine] ?? '';
 
+export const hasGround = (version: Version): boolean => version.taken?.[serverLine] !== undefined;
+
 export function setGround(version: Version, ground: string): void {
   version.taken = { ...version.taken, [serverLine]: ground };
 }
@@ -39,15 +41,6 @@ export const layersIn = (state: State, experiment: Experiment): Layers =>
 /** All versions, parents before children. */
 export const inOrder = ({ versions }: Pick<State, 'versions'>): Version[] =>
   [...versions].sort((a, b) => a.date - b.date);
-
-/** In older stores, a version without a ground has that of its nearest ancestor with one. Gives each its own. */
-export function nameGrounds(state: State): void {
-  if (state.namesGrounds) return;
-  state.namesGrounds = true;
-  if (state.given === undefined) return;
-  for (const version of inOrder(state))
-    if (version.taken?.[serverLine] === undefined) setGround(version, groundOf(state.versions.get(version.parent)));
-}
 
 /**
  * The ground of a new version with these files: for those that it changes, the server revision in the workspace now. A

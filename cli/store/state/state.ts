@@ -6,11 +6,11 @@ import { absolute, inside, storeName } from '../../paths.ts';
 import { quietly } from '../disk/cache-file.ts';
 import { replaceFile, statsAt } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
-import { nameGrounds } from './ground.ts';
+import { bringUpToDate, olderVersions } from './older-state.ts';
 import { rebuildState } from './rebuild.ts';
 import { noteRemoved } from './removed.ts';
-import { keepVersionFiles, learnMessages } from './version-files.ts';
-import { VersionList, type Version } from './version-list.ts';
+import { keepVersionFiles } from './version-files.ts';
+import { VersionList } from './version-list.ts';
 
 /** The store of one workspace. */
 export interface Store {
@@ -72,7 +72,7 @@ export interface State {
    * contact.
    */
   given?: string;
-  /** Each version names its ground. In stores of older programs, many inherit it. */
+  /** Each version names its ground, as `bringUpToDate` has seen to. */
   namesGrounds?: boolean;
   /** Versions and experiments that the last change removed, until that is noted apart: see removed.ts. */
   removed?: string[];
@@ -153,7 +153,7 @@ export function readState(store: Store): State {
   const bytes = readFileSync(statePath(store));
   const onDamage = (): never => rebuildState(store, bytes);
   const state = parseState(bytes, onDamage) ?? onDamage();
-  nameGrounds(state);
+  bringUpToDate(store, state);
   return state;
 }
 
@@ -166,8 +166,7 @@ export function parseState(bytes: Buffer, onDamage: () => never): State | undefi
     const state = JSON.parse(end < 0 ? bytes.toString() : bytes.toString('utf8', 0, end) + ending.trim()) as State;
     const lists = [state.references, state.experiments, state.tracked, state.removed ?? []];
     if (!lists.every(Array.isArray) || !state.head) return undefined;
-    // Older stores have everything in one line, and versions as an object by hash.
-    const older = end < 0 ? Object.values(state.versions as unknown as Record<string, Version>) : [];
+    const older = end < 0 ? olderVersions(state.versions) : [];
     if (!older.every(({ hash }) => isHash(hash))) return undefined;
     const versions = end < 0 ? VersionList.of(older) : new VersionList(bytes.subarray(end + 1, versionsEnd), onDamage);
     return { ...state, versions };
@@ -207,8 +206,6 @@ function keepBefore(store: Store): void {
 /** Reads the state for a change. The caller holds the lock. */
 export function stateToChange(store: Store): State {
   const state = readState(store);
-  // Only the store of an older program is read as a whole by now.
-  if (state.versions.isRead) learnMessages(store, state.versions);
   if (state.removed) noteRemoved(store, state.removed);
   delete state.removed;
   return state;

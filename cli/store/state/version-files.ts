@@ -6,7 +6,7 @@ import { quietly } from '../disk/cache-file.ts';
 import { replaceFile, statsAt, temporaryPath } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
 import type { Store } from './state.ts';
-import type { Version, VersionList } from './version-list.ts';
+import type { Version } from './version-list.ts';
 
 // Besides its row in state.json, each version has a file. Other programs may edit its message there, and `rebuildState`
 // needs these files when state.json is damaged.
@@ -73,12 +73,10 @@ function messageIn(path: string): string | undefined {
   }
 }
 
-/** Copies messages into the state of an older store, so that later commands needn't read every version's file. */
-export function learnMessages(store: Store, versions: VersionList): void {
-  for (const version of versions) {
-    version.written = statsAt(versionPath(store, version.hash))?.mtimeMs ?? 0;
-    version.message = messageOf(store, { ...version, written: 0 });
-  }
+/** Copies the message of a version from its file, so that later commands needn't read that. */
+export function learnMessage(store: Store, version: Version): void {
+  version.message = messageOf(store, version);
+  version.written = statsAt(versionPath(store, version.hash))?.mtimeMs ?? 0;
 }
 
 /** Writes the file of a version. Its message stays, unless another one is given. */

@@ -54,10 +54,6 @@ export class VersionList {
     return list;
   }
 
-  get isRead(): boolean {
-    return this.rows !== undefined;
-  }
-
   get(hash: string): Version | undefined {
     if (!this.rows && isHash(hash)) {
       const known = this.single.get(hash);

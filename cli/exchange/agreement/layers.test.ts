@@ -3,8 +3,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { differences, type Edit, type Item } from '../store/contents/tree.ts';
-import { pick, seedChance } from '../testing.ts';
+import { differences, type Edit, type Item } from '../../store/contents/tree.ts';
+import { pick, seedChance } from '../../testing.ts';
 import { Trees } from './layers.ts';
 
 test('a version is rebased as if its changes were made again on what the server has given', (context) => {

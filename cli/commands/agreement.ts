@@ -8,14 +8,14 @@ import type { State, Store } from '../store/state/state.ts';
 const hasServer = (input: Given): boolean => findUpwards(absolute(input.workdir), configName(input)) !== undefined;
 
 /** Makes the versions of a folder and its server agree about its files. */
-export async function meetServer(input: Given): Promise<void> {
-  if (hasServer(input)) await (await import('../exchange/standing.ts')).meetServer(input);
+export async function agreeIfPossible(input: Given): Promise<void> {
+  if (hasServer(input)) await (await import('../exchange/agreement/agree.ts')).agreeIfPossible(input);
 }
 
 /** Writes lists of files again that the version store has lost, if the server can be reached and gave these files. */
 export async function rewriteGiven(input: Given): Promise<void> {
   try {
-    if (hasServer(input)) await (await import('../exchange/standing.ts')).rewriteGiven(input);
+    if (hasServer(input)) await (await import('../exchange/agreement/agree.ts')).rewriteGiven(input);
   } catch {
     // What is lost stays so, and is reported.
   }
@@ -28,14 +28,14 @@ export async function checkRemoval(input: Given & { name: string }): Promise<voi
 
 /** Where the server of a folder keeps its contents; nothing without one that can be reached. */
 export async function supplyFor(input: Given): Promise<string | undefined> {
-  return hasServer(input) ? (await import('../exchange/server-contents.ts')).supplyFor(input) : undefined;
+  return hasServer(input) ? (await import('../exchange/agreement/server-contents.ts')).supplyFor(input) : undefined;
 }
 
 /** Says of new patterns what the server has of the files that they ignore. */
-export async function noteOnServer(input: Given, reply: ProtoCmdIgnore): Promise<ProtoCmdIgnore> {
+export async function tellOfServerFiles(input: Given, reply: ProtoCmdIgnore): Promise<ProtoCmdIgnore> {
   try {
     if (reply.getNewentriesList().length && hasServer(input))
-      (await import('../exchange/ignored.ts')).noteOnServer(input, reply);
+      (await import('../exchange/ignored.ts')).tellOfServerFiles(input, reply);
   } catch {
     // It can't be reached. The files are ignored all the same.
   }
@@ -43,11 +43,11 @@ export async function noteOnServer(input: Given, reply: ProtoCmdIgnore): Promise
 }
 
 /** For commands that only look: does the same before the first contact and after a sync that was killed. */
-export const meetIfNeeded =
+export const agreeIfNeeded =
   (input: Given) =>
   async (store: Store, { given }: State): Promise<boolean> => {
-    const isNeeded = given === undefined || (await import('../exchange/begun.ts')).isBegun(store);
-    if (isNeeded) await meetServer(input);
+    const isNeeded = given === undefined || (await import('../exchange/agreement/journal.ts')).hasJournal(store);
+    if (isNeeded) await agreeIfPossible(input);
     return isNeeded;
   };
 
@@ -58,11 +58,11 @@ export const meetIfNeeded =
 export const placing =
   <I extends Given, R>(run: (input: I) => Promise<R>) =>
   async (input: I): Promise<R> => {
-    await meetServer(input);
+    await agreeIfPossible(input);
     try {
       return await run(input);
     } finally {
-      await meetServer(input);
+      await agreeIfPossible(input);
     }
   };
 
@@ -70,6 +70,6 @@ export const placing =
 export const believing =
   <I extends Given, A extends unknown[], R>(run: (input: I, ...others: A) => Promise<R>) =>
   async (input: I, ...others: A): Promise<R> => {
-    await (await import('../exchange/stand.ts')).tellServer(input);
+    await (await import('../exchange/agreement/refresh-server.ts')).refreshServer(input);
     return run(input, ...others);
   };

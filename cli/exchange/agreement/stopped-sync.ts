@@ -1,23 +1,23 @@
 import { rmSync } from 'node:fs';
-import { setComplete } from '../server/clients.ts';
-import { contentPath } from '../server/contents.ts';
-import { fileFinder } from '../server/disk.ts';
-import { hadBelow } from '../server/have.ts';
-import { revisionsByPath } from '../server/revisions.ts';
-import { differences, type Edit } from '../store/contents/tree.ts';
-import type { State } from '../store/state/state.ts';
-import { isCutOff } from '../store/working/cut-off.ts';
-import { isChangedSince } from '../store/working/swap.ts';
-import { readBegun } from './begun.ts';
+import { setComplete } from '../../server/clients.ts';
+import { contentPath } from '../../server/contents.ts';
+import { fileFinder } from '../../server/disk.ts';
+import { hadBelow } from '../../server/have.ts';
+import { revisionsByPath } from '../../server/revisions.ts';
+import { differences, type Edit } from '../../store/contents/tree.ts';
+import type { State } from '../../store/state/state.ts';
+import { isCutOff } from '../../store/working/cut-off.ts';
+import { isChangedSince } from '../../store/working/swap.ts';
+import { readJournal } from './journal.ts';
 import { allGiven, contentAt, contentOnDisk, runsOtherwise } from './server-contents.ts';
 import { Trees } from './layers.ts';
-import type { Arrived } from './standing.ts';
+import type { Arrived } from './server-list.ts';
 import type { Work } from './work.ts';
 
 /** Finds out what a sync has done to files before it was killed, and not told the server. */
 export function findArrived(work: Work): Arrived[] {
   const { server, client, paths, store, scope } = work;
-  const { since, stream = client.stream, files } = readBegun(store);
+  const { since, stream, files } = readJournal(store);
   // In another stream these are other files: what differs there counts as new, and a submit undoes nothing.
   if (stream !== client.stream) return [];
   const had = hadBelow(server, client.name, scope);
@@ -26,7 +26,7 @@ export function findArrived(work: Work): Arrived[] {
     const depot = work.depotOf(path);
     if (local === undefined || depot === undefined) return [];
     const before = had.get(local);
-    const isNoted = rev ? before?.path === depot && before?.rev === rev : rev === 0 && !before;
+    const isNoted = rev ? before?.path === depot && before.rev === rev : !before;
     return isNoted ? [] : [{ local, path: depot, rev }];
   });
   const revisions = revisionsByPath(
@@ -37,17 +37,16 @@ export function findArrived(work: Work): Arrived[] {
   return waiting.flatMap(({ local, path, rev }): Arrived[] => {
     const [stats, before, known = []] = [fileAt(local), had.get(local), revisions.get(path)];
     const mine = stats ? contentAt(paths.absolute(local)) : '';
-    // Older programs didn't note which revision would come.
-    const to = known.findLast((each) => (rev === undefined ? mine && each.hash === mine : each.rev === rev));
+    const to = known.find((each) => each.rev === rev);
     const isThere = to ? stats && mine === to.hash && !runsOtherwise(work, stats, to) : !stats;
-    if (isThere && (to || rev === 0)) return [{ local, path, rev: to?.rev ?? 0 }];
+    if (isThere && (to || !rev)) return [{ local, path, rev }];
     if (to && isChangedSince(stats, since) && isCutOff(paths.absolute(local), contentPath(server, to.hash))) {
       // The next sync brings it once more.
       rmSync(paths.absolute(local));
       setComplete(work, 0);
       return [{ local, path, rev: 0 }];
     }
-    if (rev === undefined || before?.path !== path || mine === before.hash) return [];
+    if (before?.path !== path || mine === before.hash) return [];
     // Somebody has gone on with the file since, and nobody knows with which revision: of the older one, a submit undoes
     // nothing.
     return !stats || isChangedSince(stats, since) ? [{ local, path, rev: Math.min(rev, before.rev) }] : [];
@@ -55,7 +54,7 @@ export function findArrived(work: Work): Arrived[] {
 }
 
 /** Where the versions and the server name different revisions of a file, takes the server's if that is what lies there. */
-export async function lookWhichLies(work: Work, state: State): Promise<void> {
+export async function goByDisk(work: Work, state: State): Promise<void> {
   const { server, client, store, scope } = work;
   const trees = new Trees(store.folder);
   const given = state.given ?? '';

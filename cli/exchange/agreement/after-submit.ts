@@ -1,13 +1,13 @@
-import { withLock } from '../database.ts';
-import { changeMode, fileFinder } from '../server/disk.ts';
-import { lastSubmit } from '../server/exchanges.ts';
-import { findHad } from '../server/have.ts';
-import { findOpen, putOpen } from '../server/opened.ts';
-import type { Known } from '../store/scan/folder-scan.ts';
-import { learn } from '../store/scan/scan-cache.ts';
-import { stampOf } from '../store/disk/stamps.ts';
-import type { Item } from '../store/contents/tree.ts';
-import type { Sent } from './arrival.ts';
+import { withLock } from '../../database.ts';
+import { changeMode, fileFinder } from '../../server/disk.ts';
+import { lastSubmit } from '../../server/exchanges.ts';
+import { findHad } from '../../server/have.ts';
+import { findOpen, putOpen } from '../../server/opened.ts';
+import type { Known } from '../../store/scan/folder-scan.ts';
+import { learn } from '../../store/scan/scan-cache.ts';
+import { stampOf } from '../../store/disk/stamps.ts';
+import type { Item } from '../../store/contents/tree.ts';
+import type { Sent } from './update-versions.ts';
 import { contentAt } from './server-contents.ts';
 import { type Work } from './work.ts';
 
@@ -26,7 +26,7 @@ export function sentBefore({ server, client, view, inStore, isInStore }: Work): 
  * Makes submitted files read-only, also after a submit that was killed before it could. A file that has changed since
  * the submit read it is opened again. `read` has the contents as submitted.
  */
-export function finishClosing(work: Work, read: ReadonlyMap<string, Item> = new Map()): void {
+export function closeSubmitted(work: Work, read: ReadonlyMap<string, Item> = new Map()): void {
   const { server, client, paths, view, store, inStore, isInStore } = work;
   const { db } = server;
   const waiting = db.prepare('SELECT path FROM closing WHERE client = ?').all(client.name);

@@ -1,22 +1,21 @@
-import { withLock } from '../database.ts';
-import { setComplete } from '../server/clients.ts';
-import { fileFinder } from '../server/disk.ts';
-import { noteExchange, syncedAt } from '../server/exchanges.ts';
-import { hadBelow, noteHad, type Had } from '../server/have.ts';
-import { openFiles } from '../server/opened.ts';
-import { findRevision, revisionsByPath } from '../server/revisions.ts';
-import { inOrder, setGround } from '../store/state/ground.ts';
-import type { State } from '../store/state/state.ts';
-import { differences, sameContent, type Edit } from '../store/contents/tree.ts';
-import { writeVersion, writeVersions } from '../store/state/version-files.ts';
-import { allGiven, itemOf } from './server-contents.ts';
+import { withLock } from '../../database.ts';
+import { setComplete } from '../../server/clients.ts';
+import { fileFinder } from '../../server/disk.ts';
+import { noteExchange, syncedAt } from '../../server/exchanges.ts';
+import { hadBelow, noteHad, type Had } from '../../server/have.ts';
+import { openFiles } from '../../server/opened.ts';
+import { revisionsByPath } from '../../server/revisions.ts';
+import { inOrder, setGround } from '../../store/state/ground.ts';
+import type { State } from '../../store/state/state.ts';
+import { differences, type Edit } from '../../store/contents/tree.ts';
+import { writeVersion, writeVersions } from '../../store/state/version-files.ts';
+import { allGiven } from './server-contents.ts';
 import { layFoundation, rootOf, Trees, type Settle } from './layers.ts';
-import { readNotes } from './notes.ts';
 import { supplyTracked } from './tracked-contents.ts';
 import { textOf, type Work } from './work.ts';
 
 /** Connects a version store and a client workspace for the first time. Either may have files already. */
-export async function meet(work: Work, state: State): Promise<void> {
+export async function makeContact(work: Work, state: State): Promise<void> {
   const { server, client, store } = work;
   const trees = new Trees(store.folder);
   const given = trees.edit('', allGiven(work, forgetGone(work, trees, rootOf(state)?.tree ?? '')));
@@ -59,9 +58,8 @@ function forgetGone(work: Work, { reader }: Trees, first: string): Had[] {
 }
 
 /**
- * Adds the ground to versions without one, made before there was a server or by an older program. Adds untracked files
- * too, which older programs left out: else they would count as new once they are tracked. Returns the function that
- * saves them.
+ * Adds the ground to versions, which were made before there was a server, and the untracked files: else these would count
+ * as new once they are tracked. Returns the function that saves them.
  */
 function upgrade(work: Work, state: State, trees: Trees, given: string): Settle {
   const { server, client, store } = work;
@@ -82,7 +80,6 @@ function upgrade(work: Work, state: State, trees: Trees, given: string): Settle 
     .map(({ path, to }): Edit => [path, to]);
   const trees_ = new Map(Array.from(state.versions, ({ hash, tree }) => [hash, tree]));
   const grounds = new Map<string, string>();
-  const { origins = {} } = readNotes(store);
   for (const version of inOrder(state)) {
     const { hash, parent } = version;
     const before = trees_.get(parent);
@@ -98,14 +95,6 @@ function upgrade(work: Work, state: State, trees: Trees, given: string): Settle 
         Array.from(differences(reader, before, version.tree), ({ path, to }): Edit => [path, to]),
       );
     version.tree = trees.edit(version.tree, lacks);
-    const made = Array.from(differences(reader, ground, version.tree)).flatMap(({ path, from, to }): Edit[] => {
-      const rev = to && origins[path]?.[to.hash];
-      const depot = rev && work.depotOf(path);
-      const revision = depot ? findRevision(server, depot, rev) : undefined;
-      const item = revision && itemOf(revision);
-      return item && !sameContent(item, from) ? [[path, item]] : [];
-    });
-    ground = trees.edit(ground, made);
     grounds.set(hash, ground);
     setGround(version, ground);
   }

@@ -1,10 +1,10 @@
 import { relative, sep } from 'node:path';
-import { Failure } from '../failure.ts';
-import { leadsOut, realPath } from '../paths.ts';
-import { findChangelist } from '../server/changelists.ts';
-import { openSite, type Site } from '../server/site.ts';
-import type { Given } from '../settings.ts';
-import { openStore, type Store } from '../store/state/state.ts';
+import { Failure } from '../../failure.ts';
+import { leadsOut, realPath } from '../../paths.ts';
+import { findChangelist } from '../../server/changelists.ts';
+import { openSite, type Site } from '../../server/site.ts';
+import type { Given } from '../../settings.ts';
+import { openStore, type Store } from '../../store/state/state.ts';
 
 /**
  * A workspace with both a version store and a client workspace on a server. Their roots are usually the same folder,

@@ -1,10 +1,10 @@
-import { randomName } from '../store/disk/digest.ts';
-import { currentLayers, groundOf, layersIn, setGround, type Layers } from '../store/state/ground.ts';
-import { ObjectWriter, storedText } from '../store/contents/objects.ts';
-import { ignoreFile } from '../store/scan/rules.ts';
-import { topFolders } from '../store/scan/scan.ts';
-import { mainId, type Experiment, type State, type Store } from '../store/state/state.ts';
-import { replaceVersion, startOf } from '../store/state/timeline.ts';
+import { randomName } from '../../store/disk/digest.ts';
+import { currentLayers, groundOf, layersIn, setGround, type Layers } from '../../store/state/ground.ts';
+import { ObjectWriter, storedText } from '../../store/contents/objects.ts';
+import { ignoreFile } from '../../store/scan/rules.ts';
+import { topFolders } from '../../store/scan/scan.ts';
+import { mainId, type Experiment, type State, type Store } from '../../store/state/state.ts';
+import { replaceVersion, startOf } from '../../store/state/timeline.ts';
 import {
   differences,
   editTree,
@@ -14,10 +14,10 @@ import {
   type Edit,
   type Folder,
   type Item,
-} from '../store/contents/tree.ts';
-import { writeVersions } from '../store/state/version-files.ts';
-import { lineOf } from '../store/state/timeline.ts';
-import type { Version } from '../store/state/version-list.ts';
+} from '../../store/contents/tree.ts';
+import { writeVersions } from '../../store/state/version-files.ts';
+import { lineOf } from '../../store/state/timeline.ts';
+import type { Version } from '../../store/state/version-list.ts';
 
 /** The oldest ancestor of the current version. */
 export const rootOf = ({ head, versions }: State): Version | undefined =>

@@ -1,13 +1,13 @@
-import { submittedChangelists } from '../server/changelists.ts';
-import { moveSubmit, noteExchange, submittedFrom, syncedAt } from '../server/exchanges.ts';
-import { currentLayers, setGround, type Layers } from '../store/state/ground.ts';
-import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
-import { topFolders } from '../store/scan/scan.ts';
-import type { State } from '../store/state/state.ts';
-import { CurrentReader, sameContent, unlessLost, type Edit, type Item } from '../store/contents/tree.ts';
-import { writeVersion } from '../store/state/version-files.ts';
-import type { Version } from '../store/state/version-list.ts';
-import { addVersion } from '../store/versions.ts';
+import { submittedChangelists } from '../../server/changelists.ts';
+import { moveSubmit, noteExchange, submittedFrom, syncedAt } from '../../server/exchanges.ts';
+import { currentLayers, setGround, type Layers } from '../../store/state/ground.ts';
+import { readIgnoreFile, Rules } from '../../store/scan/rules.ts';
+import { topFolders } from '../../store/scan/scan.ts';
+import type { State } from '../../store/state/state.ts';
+import { CurrentReader, sameContent, unlessLost, type Edit, type Item } from '../../store/contents/tree.ts';
+import { writeVersion } from '../../store/state/version-files.ts';
+import type { Version } from '../../store/state/version-list.ts';
+import { addVersion } from '../../store/versions.ts';
 import { follow, isEdited, layFoundation, moveOn, renewFoundation, rootOf, Trees, type Settle } from './layers.ts';
 import { contentOnDisk, supply } from './server-contents.ts';
 import { textOf, type Work } from './work.ts';
@@ -30,7 +30,7 @@ export interface Arriving {
  * Prepares what a sync does to the versions. When it replaces a file that the current version has changed, the new
  * files become a version on top, since the folder always shows the current version.
  */
-export function takeIn(work: Work, state: State, arriving: Arriving): Settle {
+export function planVersions(work: Work, state: State, arriving: Arriving): Settle {
   const trees = new Trees(work.store.folder);
   const given = trees.edit(state.given ?? '', arriving.coming);
   const number = arriving.versions === 'same' ? (arriving.submitted ?? 0) : newestHere(work, arriving.change);
@@ -74,7 +74,7 @@ export interface Sent {
  * Does to the versions what a sync of files does that are in the workspace already, as after a submit. Somebody may have
  * gone on with what was sent: that is a new change.
  */
-export async function takeInPresent(work: Work, state: State, coming: readonly Edit[], sent?: Sent): Promise<void> {
+export async function updateVersions(work: Work, state: State, coming: readonly Edit[], sent?: Sent): Promise<void> {
   const { store, server, client } = work;
   const { tree, ground } = currentLayers(state);
   const reader = new CurrentReader(store.folder);
@@ -88,7 +88,7 @@ export async function takeInPresent(work: Work, state: State, coming: readonly E
   const isTracked = ([path]: Edit): boolean => rules.covers(path);
   const before = state.head.hash;
   const submitted = sent?.change;
-  const settle = takeIn(work, state, { versions: 'same', change: 0, coming, kept, isTracked, submitted });
+  const settle = planVersions(work, state, { versions: 'same', change: 0, coming, kept, isTracked, submitted });
   // What was sent, the version store had before the server.
   await Promise.all([sent ? undefined : supply(work, coming.filter(isTracked)), settle()]);
   if (submitted) moveSubmit(server, client.name, submitted, before, state.head.hash);
@@ -131,7 +131,7 @@ function takeInBelow(
  * Once the current version is removed, the folder stands on the one below. Of what the server has given since, that one
  * shows all that it didn't change itself: else the files of others would count as changes here.
  */
-export async function takePlaceOf(removed: string, work: Work, state: State): Promise<void> {
+export async function updateBelow(removed: string, work: Work, state: State): Promise<void> {
   const { server, client, store } = work;
   const current = state.versions.get(state.head.hash);
   if (!current) return;

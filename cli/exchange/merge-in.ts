@@ -11,11 +11,19 @@ import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
 import { checkWay } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
-import { writeBegun, type Begun } from './begun.ts';
-import { bringFiles, contentAt, itemOf, runsOnPurpose, runsOtherwise, type Change } from './server-contents.ts';
-import { catchUp, noteArrived } from './standing.ts';
+import { writeJournal, type Journal } from './agreement/journal.ts';
+import {
+  bringFiles,
+  contentAt,
+  itemOf,
+  runsOnPurpose,
+  runsOtherwise,
+  type Change,
+} from './agreement/server-contents.ts';
+import { updateStore } from './agreement/agree.ts';
+import { noteArrived } from './agreement/server-list.ts';
 import { typeFor } from './upload.ts';
-import { type Work } from './work.ts';
+import { type Work } from './agreement/work.ts';
 
 /** A content of the server, or none for a file that is gone. */
 export type Content = Pick<Revision, 'hash' | 'size' | 'type'> | undefined;
@@ -58,7 +66,7 @@ export interface Incoming extends Pick<Resolve, 'source' | 'first' | 'last' | 's
 }
 
 /** The outcome for one file. */
-export interface Taken {
+export interface Merged {
   place: Place;
   open: OpenFile;
   /** The content that it gets; nothing when it stays as it is on disk. */
@@ -111,13 +119,13 @@ function joinContents({ server }: Work, contents: ContentWriter, mine: Mine, bas
  * Merges something into a file. Without local changes it starts from the newest revision, even if an older one was
  * synced. Local changes stay as they are on disk, unless both sides merge without conflict.
  */
-export function takeIn(
+export function mergeIn(
   work: Work,
   contents: ContentWriter,
   place: Place,
   incoming: Incoming,
   change: number,
-): Taken | undefined {
+): Merged | undefined {
   const { server, client, paths } = work;
   const { path, local, open, had, head, isWork } = place;
   const { theirs, base, ...from } = incoming;
@@ -164,14 +172,14 @@ export function takeIn(
   };
 }
 
-const changesOf = (taken: readonly Taken[]): Change[] =>
+const changesOf = (taken: readonly Merged[]): Change[] =>
   taken.flatMap(({ place, write }): Change[] => {
     if (!write) return [];
     return [[place.local, write.content && { ...write.content, time: Date.now() }]];
   });
 
-/** Checks in advance what would make `carryOut` fail. */
-export function tryOut(work: Work, taken: readonly Taken[]): void {
+/** Checks in advance what would make `openMerged` fail. */
+export function checkMerged(work: Work, taken: readonly Merged[]): void {
   checkOpening(work, taken);
   const edits = changesOf(taken).map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
   checkWay(work.store.root, {
@@ -181,23 +189,23 @@ export function tryOut(work: Work, taken: readonly Taken[]): void {
 }
 
 /** Files that get work made of an older revision than the one that lies there, as shelves bring it. */
-const olderWork = ({ inStore }: Work, taken: readonly Taken[]): Begun['files'] =>
+const olderWork = ({ inStore }: Work, taken: readonly Merged[]): Journal['files'] =>
   taken.flatMap(({ place: { local, had }, open: { rev }, write }) =>
     write && had && rev < had.rev ? [[inStore(local), rev]] : [],
   );
 
 /**
- * Carries out what was decided in `inLine`. Writes files before it opens them: if it fails or is killed in between, they
+ * Carries out what was decided in `inAgreement`. Writes files before it opens them: if it fails or is killed in between, they
  * count as local changes, which nothing overwrites.
  */
-export async function carryOut(work: Work, state: State, taken: readonly Taken[], since: Moment): Promise<void> {
+export async function openMerged(work: Work, state: State, taken: readonly Merged[], since: Moment): Promise<void> {
   const { server, client, store } = work;
   checkOpening(work, taken);
   const changes = changesOf(taken);
   const older = olderWork(work, taken);
   if (older.length) {
     noteArrived(work, []);
-    writeBegun(store, { since, stream: client.stream, files: older });
+    writeJournal(store, { since, stream: client.stream, files: older });
   }
   await bringFiles(work, changes, { access: 'write', since, goesOn: false });
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
@@ -214,7 +222,7 @@ export async function carryOut(work: Work, state: State, taken: readonly Taken[]
     if (arrived.length) noteArrived(work, arrived);
   });
   if (arrived.length || older.length)
-    await catchUp(
+    await updateStore(
       work,
       state,
       arrived.map(({ local, path, rev }) => [local, rev ? findRevision(server, path, rev) : undefined]),
@@ -222,7 +230,7 @@ export async function carryOut(work: Work, state: State, taken: readonly Taken[]
 }
 
 /** Refuses files of another workspace, and those that only one person can open, and somebody else has. */
-function checkOpening(work: Work, taken: readonly Taken[]): void {
+function checkOpening(work: Work, taken: readonly Merged[]): void {
   for (const { open, place } of taken) {
     work.inStore(place.local);
     if (!place.open) checkExclusive(work, open);

@@ -1,0 +1,23 @@
+import type { State } from '../../store/state/state.ts';
+import type { Work } from './work.ts';
+
+// The server notes of each client workspace with which version store it last agreed, and how that stood then. So a look at
+// this mark tells whether both still agree.
+
+/** The mark of a version store. Another folder of the client workspace may have its own. */
+export const markFor = ({ scope }: Work, { head, given }: State): string => `${head.hash} ${given} ${scope}`;
+
+/** The mark as long as the server's list is newer than the store, which had this mark before. */
+export const asAhead = (mark: string): string => (mark.startsWith('ahead ') ? mark : `ahead ${mark}`);
+
+/** Also reads anew how far the client workspace is synced: another process may have changed both since it was opened. */
+export function readMark({ server, client }: Work): string {
+  const query = server.db.prepare('SELECT stand, latest, complete FROM client WHERE name = ?');
+  const { stand, latest, complete } = query.get(client.name) as { stand: string; latest: number; complete: number };
+  Object.assign(client, { latest, complete });
+  return stand;
+}
+
+export function writeMark({ server, client }: Work, mark: string): void {
+  server.db.prepare('UPDATE client SET stand = ? WHERE name = ?').run(mark, client.name);
+}

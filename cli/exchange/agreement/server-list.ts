@@ -1,0 +1,42 @@
+import { withLock } from '../../database.ts';
+import { noteHad } from '../../server/have.ts';
+import { closeFile, openFiles, putOpen, type OpenFile } from '../../server/opened.ts';
+import { asAhead, readMark, writeMark } from './mark.ts';
+import type { Work } from './work.ts';
+
+/** A file as it is in the workspace now: its depot path and revision, 0 for a file that is gone. */
+export interface Arrived {
+  local: string;
+  path: string;
+  rev: number;
+}
+
+/** Records revisions that are in the workspace now, on the server. `updateStore` then tells the version store. */
+export function noteArrived(work: Work, files: readonly Arrived[]): void {
+  withLock(work.server.db, () => {
+    noteHad(work.server, work.client.name, files);
+    writeMark(work, asAhead(readMark(work)));
+  });
+}
+
+/**
+ * The same for files that a sync has changed. Somebody who opened one before this was noted works on the revision that
+ * lay there, not on the one that the server believed in.
+ */
+export function noteSynced(work: Work, files: readonly Arrived[]): void {
+  const { server, client } = work;
+  withLock(server.db, () => {
+    noteArrived(work, files);
+    const open = openFiles(server, client.name);
+    if (!open.size) return;
+    for (const { path, rev } of files) {
+      const file = open.get(path);
+      // A reconcile took the file for deleted by hand.
+      if (file?.action === 'delete' && !rev) closeFile(server, client.name, path);
+      else if (file && file.rev !== rev) putOpen(server, { ...file, rev, action: actionAt(file, rev) });
+    }
+  });
+}
+
+const actionAt = ({ action }: OpenFile, rev: number): OpenFile['action'] =>
+  action === 'edit' && !rev ? 'add' : action === 'add' && rev ? 'edit' : action;
