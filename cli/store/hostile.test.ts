@@ -76,6 +76,7 @@ class Trap {
     for (const content of ['evil', text]) {
       const path = objectPath(this.store.folder, digestOf(content));
       mkdirSync(dirname(path), { recursive: true });
+      rmSync(path, { force: true });
       writeFileSync(path, content);
     }
     return digestOf(text);
@@ -381,7 +382,7 @@ describe('every command ends, whatever a strange store says', () => {
     ...[1, 1500].map((depth) => ({
       what: `${depth} folders in each other that end in the first one`,
       lay(trap: Trap) {
-        const hashes = Array.from({ length: depth }, (_, i) => digestOf(`${i}`));
+        const hashes = Array.from({ length: depth }, (_, i) => digestOf(`folder ${i}`));
         hashes.forEach((hash, i) => {
           const path = objectPath(trap.store.folder, hash);
           mkdirSync(dirname(path), { recursive: true });

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Workspace } from '../testing.ts';
 import { hashFile } from './disk/digest.ts';
+import { statsAt } from './disk/files.ts';
 import { objectPath } from './contents/objects.ts';
 import { openStore, readState, type State } from './state/state.ts';
 import { TreeReader } from './contents/tree.ts';
@@ -24,12 +25,21 @@ export function savedFiles({ root }: Workspace, hash: string): Record<string, st
   return files;
 }
 
-/** Copies a folder as it is now. The result copies that over it again, as people merge a backup into it. */
+/** Copies a folder over another one, as people merge a backup into theirs: files are replaced, read-only ones too. */
+export function copyOver(from: string, to: string): void {
+  const makeRoom = (_: string, place: string): boolean => {
+    if (!statsAt(place)?.isDirectory()) rmSync(place, { force: true });
+    return true;
+  };
+  cpSync(from, to, { recursive: true, preserveTimestamps: true, filter: makeRoom });
+}
+
+/** Copies a folder as it is now. The result copies that over it again. */
 export function backUp({ root }: Workspace): () => void {
   const copy = mkdtempSync(join(tmpdir(), 'orvik-backup-'));
-  cpSync(root, copy, { recursive: true, preserveTimestamps: true });
+  copyOver(root, copy);
   return () => {
-    cpSync(copy, root, { recursive: true, preserveTimestamps: true });
+    copyOver(copy, root);
     rmSync(copy, { recursive: true });
   };
 }
