@@ -51,7 +51,7 @@ export class FileWatcherService {
   private readonly changed = new Subject<DirChangeEvent>();
   private readonly exceeded = new Subject<DiskNavigation>();
 
-  /** The folder is watched from now on; what changed before isn't told. */
+  /** The folder is watched from now on, or is missing; what changed before isn't told. */
   readonly onStartWatching$: Observable<DiskNavigation> = this.started;
   readonly onFileChangesDir$: Observable<DirChangeEvent> = this.changed;
   /** Folders with too many entries; they are not watched. */
@@ -89,6 +89,7 @@ export class FileWatcherService {
     this._watchDirMissing = !isThere;
     if (isTooLarge) this.exceeded.next(nav);
     else if (isThere) this._dirMonitor = this.watch(nav.absPath);
+    else this.started.next(nav);
   }
 
   private watch(folder: string): () => void {

@@ -26,6 +26,8 @@ import { ItemSources } from './item-sources.ts';
 import { ItemStatus } from './item-status.ts';
 import { ViewOptions } from './view-options.ts';
 
+const namesIn = (entries: readonly DirListing[] = []): string => entries.map(({ absPath }) => absPath).join('\n');
+
 /** Reads the folder that the window shows, and reads it again whenever something has happened there. */
 @Injectable()
 export class DirectoryListing {
@@ -196,10 +198,16 @@ export class DirectoryListing {
     for (const source of this.sources.all) source.enter?.(this.location.activeNav(), wholeWorkspace);
   }
 
-  /** Nobody would tell of what came between the first reading and the first look of the watcher. */
+  /**
+   * Nobody would tell of what came or went between the first reading and the first look of the watcher, and the first
+   * scan may have missed it too.
+   */
   private async onStartWatching({ absPath }: DiskNavigation): Promise<void> {
-    await this.lastReading;
-    if (absPath === this.location.activeNav().absPath && !this.hasToWait()) await this.readFilesFromDisk(true);
+    const before = await this.lastReading;
+    if (absPath !== this.location.activeNav().absPath || this.hasToWait()) return;
+    await this.readFilesFromDisk(true);
+    const isSame = namesIn(before) === namesIn(await this.lastReading);
+    if (!isSame && this.location.isInWorkspace()) this.status.refreshStatus();
   }
 
   /**

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import type { CdkVirtualScrollViewport } from '@angular/cdk/scrolling';
 import { ElementRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
@@ -17,6 +17,7 @@ import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { ItemLayout } from './item-layout.ts';
 import { ItemRename } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
+import { ItemStatus } from './item-status.ts';
 import { NewItem } from './new-item.ts';
 
 let host: NodeHost;
@@ -164,8 +165,17 @@ it('shows the size that a file has now, whenever the folder is looked at again',
   await vi.waitFor(() => expect(size()).toBe('11 Bytes'));
 });
 
-it('misses nothing that comes between the reading of a folder and its watching', async () => {
-  beforeWatching = () => writeFileSync(`${folder}/sub/late.png`, '');
-  await TestBed.inject(DiskNavigationService).navigateToDir(`${folder}/sub`);
-  await vi.waitFor(() => expect(list.find(`${folder}/sub/late.png`)).toBeDefined());
+it.each<[what: string, act: (ship: string) => void, left: string[]]>([
+  ['comes', (ship) => writeFileSync(`${ship}/late.png`, ''), ['late.png', 'sail.png']],
+  ['goes, with the whole workspace', (ship) => rmSync(ship, { recursive: true }), []],
+])('misses nothing that %s between the reading of a folder and its watching', async (_what, act, left) => {
+  const ship = `${host.boot.home}/ship`;
+  mkdirSync(`${ship}/.orvik`, { recursive: true });
+  writeFileSync(`${ship}/sail.png`, '');
+  const refreshStatus = vi.spyOn(TestBed.inject(ItemStatus), 'refreshStatus').mockReturnValue();
+  beforeWatching = () => act(ship);
+  await TestBed.inject(DiskNavigationService).navigateToDir(ship);
+  await vi.waitFor(() => expect(refreshStatus).toHaveBeenCalledOnce());
+  const entries = list.items().filter(({ stats }) => stats.abspath.startsWith(`${ship}/`));
+  expect(entries.map(({ stats }) => stats.abspath.slice(ship.length + 1))).toEqual(left);
 });
