@@ -1,9 +1,19 @@
 import assert from 'node:assert/strict';
-import { chmodSync, mkdirSync, renameSync, rmSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import os from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { Team, Workspace } from '../../testing.ts';
+import { damage, Team, Workspace } from '../../testing.ts';
 import { objectPath } from '../contents/objects.ts';
 import { TreeReader } from '../contents/tree.ts';
 import { digestOf } from '../disk/digest.ts';
@@ -15,7 +25,7 @@ const text = 'a line\n'.repeat(200);
 /** What a power cut leaves of a file whose contents never reached the disk. */
 function cut(path: string, length = 0): void {
   const { atimeMs, mtimeMs } = statSync(path);
-  truncateSync(path, length);
+  damage(path, readFileSync(path).subarray(0, length));
   // The time that was read is rounded: look for the one that gives it again.
   const times = Array.from({ length: 41 }, (_, i) => (mtimeMs + (i - 20) * 0.0001) / 1000);
   const isAsBefore = (time: number): boolean => {
