@@ -1,5 +1,11 @@
-// `npm run lint`, `format`, `bench` and `torture`: lets the pinned Node run a script, whatever Node npm has.
-import { inTurn, installPackages, pinnedNode, run } from './setup.mjs';
+// `npm run lint`, `format`, `bench` and `torture`, and single tests: lets the pinned Node run a script, whatever Node npm
+// has.
+import { buildPrograms, inTurn, installPackages, pinnedNode, run } from './setup.mjs';
 
-await inTurn(installPackages);
-run(pinnedNode, process.argv.slice(2));
+const args = process.argv.slice(2);
+await inTurn(async () => {
+  await installPackages();
+  // What was compiled before a pull wouldn't fit the tests.
+  if (args.includes('--test')) buildPrograms();
+});
+run(pinnedNode, args);
