@@ -199,6 +199,10 @@ export class CurrentReader extends TreeReader {
     }
   }
 
+  get hasLost(): boolean {
+    return this.lost.size > 0;
+  }
+
   /** Whether a folder that was read is lost. It may come back, as from a cloud. */
   isLost(hash: string): boolean {
     return this.lost.has(hash);

@@ -18,6 +18,7 @@ export interface ScanSetting {
   /** What the ignore files of other versions ignore besides. */
   elsewhere: string;
   everything: boolean;
+  isCareful?: boolean;
   /** Whether the last scan was made with the same versions, and with the same rules. */
   sameVersions: boolean;
   sameRules: boolean;
@@ -74,7 +75,7 @@ export function comparisonOf(setting: ScanSetting): Comparison {
   return {
     ...setting,
     rules: new Rules(setting.tracked, setting.patterns, setting.elsewhere),
-    reader: new CurrentReader(setting.folder),
+    reader: new CurrentReader(setting.folder, setting.isCareful),
     known(folder) {
       const i = learned.folders.get(folder);
       return new Map(i === undefined ? [] : (JSON.parse(textOf(learned.texts, i)) as [string, Known][]));

@@ -1,7 +1,9 @@
+import { existsSync } from 'node:fs';
 import { Failure } from '../../failure.ts';
 import { Crew, tasksOf } from '../threads/crew.ts';
 import { diskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
+import { objectPath } from '../contents/objects.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
 import { ignoredElsewhere } from './other-lists.ts';
@@ -55,11 +57,13 @@ interface Scope {
   untouched: boolean;
   /** Also enter folders in which nothing is tracked. */
   everything: boolean;
+  /** Believe neither the last scan nor a listing without checking it: some of the version's are lost. */
+  isCareful?: boolean;
 }
 
 /** Compares the whole working copy with the current version and with the next one. */
 export async function scan(store: Store, state: State, scope: Scope): Promise<Found[]> {
-  const cache = readScanCache(store.folder);
+  const cache = scope.isCareful || isLost(store, state) ? undefined : readScanCache(store.folder);
   const { setting, rules } = settingFor(store, state, scope, cache);
   const { found, texts } = (cache && (await scanAgain(setting, cache))) ?? (await scanFirst(setting));
   if (texts && !scope.everything) {
@@ -68,6 +72,12 @@ export async function scan(store: Store, state: State, scope: Scope): Promise<Fo
   }
   return found;
 }
+
+/** Whether the store has lost the list of the current version. What the last scan knows of its files saves nobody's work. */
+const isLost = ({ folder }: Store, state: State): boolean => {
+  const { head } = topFolders(state);
+  return head !== '' && !existsSync(objectPath(folder, head));
+};
 
 /** The status of what is directly in one folder, tracked or not. */
 export function scanOne(store: Store, state: State, path: string): Found[] {

@@ -57,11 +57,12 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   const since = await markMoment(store.folder);
   const stays = new Set<string>();
   const returning = new Set<string>();
-  const found = await scan(store, state, { untouched: false, everything: false });
-  const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
   const { head, stage } = topFolders(state);
   const reader = new TreeReader(store.folder, true);
   const current = new CurrentReader(store.folder, true);
+  const different = Array.from(differences(reader, stage, tree, '', current), ({ path }) => path);
+  const found = await scan(store, state, { untouched: false, everything: false, isCareful: current.hasLost });
+  const states = new Map(found.filter((each) => !each.isFolder).map((each) => [each.path, each.state]));
   const patterns = readIgnoreFile(store.root);
   const rules = new Rules(state.tracked, patterns, ignoredElsewhere(store, state));
   const plan: Restore = {
@@ -75,8 +76,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   // discard.
   const laterPatterns = ignoreFileIn(store, reader, tree);
   const later = new Rules([], laterPatterns);
-  const paths = new Set(states.keys());
-  for (const { path } of differences(reader, stage, tree, '', current)) paths.add(path);
+  const paths = new Set([...states.keys(), ...different]);
   /** Files about to be replaced whose stored content is missing: they are stored again first. */
   const only: string[] = [];
   for (const path of paths) {
