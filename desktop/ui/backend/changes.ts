@@ -1,11 +1,14 @@
-/** What only looks, by its first words. Everything else that the back end is asked for may change something. */
 const looks = /^(?:--version|describe|diff|is|list|ping|print|render|status|sync thumb|reconcile attributes)\b/;
+
+/** Whether a run of the back end only looks. Every other may change something. */
+export const onlyLooks = (args: readonly string[]): boolean =>
+  looks.test(args.slice(0, 2).join(' ')) || args.includes('--preview');
 
 let changes = 0;
 
 /** Hears of every run that has ended. */
 export function noteEnd(args: readonly string[]): void {
-  if (!looks.test(args.slice(0, 2).join(' ')) && !args.includes('--preview')) changes++;
+  if (!onlyLooks(args)) changes++;
 }
 
 /**

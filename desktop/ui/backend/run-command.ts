@@ -1,3 +1,4 @@
+import { onlyLooks } from './changes.ts';
 import { InvokeCliError, InvokeCliErrorReason, OrvikError } from './errors.ts';
 import { findExecutable, isExecutableFile } from './executable.ts';
 import { launcher, type RunEnd } from './launcher.ts';
@@ -14,9 +15,6 @@ export interface RunOptions {
   /** Further variables for the child; the only way that a password may take. */
   envs?: Record<string, string>;
 }
-
-/** The first words of commands that only look. */
-const looking: readonly (string | undefined)[] = ['describe', 'diff', 'is', 'list', 'render', 'status'];
 
 let errorListener: ((error: InvokeCliError) => void) | undefined;
 
@@ -90,7 +88,7 @@ async function runToEnd(args: string[], env: Record<string, string>, log: (text:
   log(`Start process invocation at: ${started}`);
   let end: RunEnd;
   try {
-    const settings = { env, input: JSON.stringify(args), endsWithWindow: looking.includes(args[0]) };
+    const settings = { env, input: JSON.stringify(args), endsWithWindow: onlyLooks(args) };
     end = await launcher().run(executable, ['--stdin'], CLI_OUTPUT_LIMIT_BYTES, settings);
   } catch (cause) {
     const { message, code } = cause as Error & { code?: string };
