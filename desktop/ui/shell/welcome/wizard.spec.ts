@@ -24,6 +24,8 @@ const accept = (): Promise<void> => click('id-orvik-wizard-clickable-accept-term
 
 it('asks for the terms, and only after somebody tried without', async () => {
   await click('id-orvik-wizard-clickable-eula-link');
+  // A build without an address for them has a text of its own.
+  await vi.waitFor(() => click('id-orvik-licences-clickable-close'));
   await start();
   await vi.waitFor(async () => {
     await drawn();
