@@ -1,7 +1,20 @@
-import { closeSync, fdatasyncSync, fsync, fsyncSync, openSync, type PathLike } from 'node:fs';
+import { chmodSync, closeSync, fdatasyncSync, fsync, fsyncSync, openSync, statSync, type PathLike } from 'node:fs';
+
+/** Windows brings a file to the disk only for somebody who may change it. */
+function openToSync(path: PathLike): number {
+  if (process.platform !== 'win32') return openSync(path, 'r');
+  const { mode } = statSync(path);
+  if (mode & 0o200) return openSync(path, 'r+');
+  chmodSync(path, 0o600);
+  try {
+    return openSync(path, 'r+');
+  } finally {
+    chmodSync(path, mode);
+  }
+}
 
 export function syncFile(path: string): void {
-  const file = openSync(path, 'r');
+  const file = openToSync(path);
   try {
     fdatasyncSync(file);
   } finally {
@@ -45,7 +58,7 @@ export async function syncAll(paths: Iterable<PathLike>): Promise<void> {
 }
 
 async function syncLater(path: PathLike): Promise<void> {
-  const file = openSync(path, 'r');
+  const file = openToSync(path);
   try {
     await new Promise<void>((resolve, reject) =>
       fsync(file, (error) => (error && !isImpossible(error) ? reject(error) : resolve())),

@@ -7,7 +7,6 @@ import {
   lstatSync,
   readFileSync,
   realpathSync,
-  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -15,6 +14,7 @@ import {
 import { dirname, join } from 'node:path';
 import { Failure } from './failure.ts';
 import { isWithin } from './paths.ts';
+import { renameOver } from './rename-over.ts';
 
 function isFile(path: string): boolean {
   try {
@@ -76,7 +76,7 @@ export function replaceFile(path: string, text: string): void {
     // What a killed run has left, or a link that somebody has laid there.
     rmSync(draft, { force: true });
     writeFileSync(draft, text, { flag: 'wx', flush: true, mode: found?.mode });
-    renameSync(draft, target);
+    renameOver(draft, target);
   } catch (error) {
     rmSync(draft, { force: true });
     throw error;

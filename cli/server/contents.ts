@@ -9,7 +9,6 @@ import {
   mkdirSync,
   openSync,
   readSync,
-  renameSync,
   rmSync,
   writeFileSync,
   writeSync,
@@ -18,6 +17,7 @@ import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { syncDisk, syncFile, syncFolder } from '../durable.ts';
 import type { Server } from './db.ts';
+import { renameOver } from '../rename-over.ts';
 
 // The contents of all revisions and shelves: read-only files, each named by its SHA-256. They lie in few folders, since
 // every folder with new files costs an fsync.
@@ -73,7 +73,7 @@ export class ContentWriter {
     const temporary = temporaryName(path);
     copyFileSync(from, temporary, constants.COPYFILE_FICLONE);
     syncFile(temporary);
-    renameSync(temporary, path);
+    renameOver(temporary, path);
   }
 
   /** Copies a file that may change meanwhile, and returns what was read. The copy gets its name in `settle`. */
@@ -115,7 +115,7 @@ export class ContentWriter {
     this.prepare(path);
     const temporary = temporaryName(path);
     writeFileSync(temporary, content, { flag: 'wx', mode: readOnly, flush: true });
-    renameSync(temporary, path);
+    renameOver(temporary, path);
     return { hash, size: content.length };
   }
 
@@ -125,7 +125,7 @@ export class ContentWriter {
       for (const temporary of this.waiting.values()) syncFile(temporary);
     for (const [path, temporary] of this.waiting) {
       this.prepare(path);
-      renameSync(temporary, path);
+      renameOver(temporary, path);
     }
     this.waiting.clear();
     for (const folder of this.folders) syncFolder(folder);

@@ -7,7 +7,6 @@ import {
   openSync,
   readFileSync,
   readSync,
-  renameSync,
   rmSync,
   writeFileSync,
   type PathLike,
@@ -20,6 +19,7 @@ import { RealFolders } from '../../real-folders.ts';
 import { copyAndHash, digestOf, hashFile, pieceSize, readFlags, readStored, withFile } from '../disk/digest.ts';
 import { cloneFile, createFile, statsAt, temporaryPath, uniqueEnding } from '../disk/files.ts';
 import { isSame, letTickPass, mayBeMapped, mayChangeUnseen } from '../disk/stamps.ts';
+import { renameOver } from '../../rename-over.ts';
 
 /** Above this number of files, flushing the whole file system is faster than single fsyncs. */
 const fewFiles = 1000;
@@ -47,7 +47,7 @@ export const damagedPath = (path: string): string => `${path}.damaged`;
 
 /** Renames a damaged content, so that the next good copy is stored again. */
 export function putAside(path: string): void {
-  renameSync(path, damagedPath(path));
+  renameOver(path, damagedPath(path));
   // rename(2) does nothing when both are hard links to the same file.
   rmSync(path, { force: true });
 }
@@ -127,7 +127,8 @@ export class ObjectWriter {
           letTickPass(stats);
           continue;
         }
-        if (mayBeMapped(stats)) fsyncSync(source);
+        // Windows would ask for the right to change the file.
+        if (mayBeMapped(stats) && process.platform !== 'win32') fsyncSync(source);
         const stored = stats.size > pieceSize ? this.putLarge(path, source) : this.putSmall(source, stats.size);
         if (isSame(stats, lstatSync(path))) return { ...stored, stats };
       } finally {
@@ -203,7 +204,7 @@ export class ObjectWriter {
   rename(): void {
     for (const [path, temporary] of this.waiting) {
       const folder = dirname(path);
-      renameSync(temporary, path);
+      renameOver(temporary, path);
       this.renamed
         .add(folder)
         .add(dirname(folder))

@@ -2,6 +2,7 @@ import { copyFileSync, linkSync, lstatSync, renameSync, rmSync, type Stats } fro
 import type { DiskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { loadNative } from '../disk/native.ts';
+import { renameOver } from '../../rename-over.ts';
 
 // Replaces and deletes workspace files without a race against programs that save them. Checking a file and then
 // replacing it could lose a save in between. So the old file is renamed away first, and checked once nobody finds it by
@@ -122,14 +123,14 @@ function attempt(step: () => void): boolean {
 /** `rename` that also works between disks: copies beside the target first, so that the last step is still atomic. */
 function move(from: string, to: DiskPath): void {
   try {
-    renameSync(from, to);
+    renameOver(from, to);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
     const ending = '.orvik-new';
     const beside = typeof to === 'string' ? to + ending : Buffer.concat([to, Buffer.from(ending)]);
     rmSync(beside, { force: true });
     copyFileSync(from, beside);
-    renameSync(beside, to);
+    renameOver(beside, to);
     rmSync(from);
   }
 }
