@@ -77,7 +77,7 @@ class Stick extends OtherDisk {
 
 /**
  * The disks of Windows: who opened a file only to read it can't have it written to the disk, and a read-only file can
- * neither be opened for writing nor replaced.
+ * neither be opened for writing nor replaced. Folders have no size.
  */
 class WindowsDisk extends OtherDisk {
   constructor() {
@@ -99,6 +99,10 @@ class WindowsDisk extends OtherDisk {
       },
       fsync: (file: number, done: (error: unknown) => void) =>
         read.has(file) ? done(Object.assign(new Error('EPERM'), { code: 'EPERM' })) : real.fsync(file, done),
+      fstatSync(file: number) {
+        const stats = real.fstatSync(file);
+        return stats.isDirectory() ? Object.assign(stats, { size: 0 }) : stats;
+      },
       fsyncSync: sync(real.fsyncSync),
       fdatasyncSync: sync(real.fdatasyncSync),
       renameSync: (from: PathLike, to: PathLike) => (isReadOnly(to) ? refuse('EPERM') : real.renameSync(from, to)),
@@ -190,15 +194,34 @@ describe('a workspace on a USB stick', { skip: process.platform === 'win32' }, (
   });
 });
 
-test('versions are made, healed and restored on the disks of Windows', { skip: platform === 'win32' }, async () => {
-  using workspace = await Workspace.make();
-  using _ = new WindowsDisk();
-  const large = (letter: string): string => letter.repeat(20_000);
-  workspace.write({ large: large('1'), small: '1' });
-  const first = await workspace.save('first');
-  damage(objectPath(join(workspace.root, '.orvik'), digestOf('1')), '');
-  workspace.write({ large: large('2'), again: '1' });
-  await workspace.save('second');
-  await workspace.run('restore', 'version', first, '--mode=hard');
-  assert.deepEqual(workspace.files(), { large: large('1'), small: '1' });
+describe('on the disks of Windows', { skip: platform === 'win32' }, () => {
+  test('versions are made, healed and restored', async () => {
+    using workspace = await Workspace.make();
+    using _ = new WindowsDisk();
+    const large = (letter: string): string => letter.repeat(20_000);
+    workspace.write({ large: large('1'), small: '1' });
+    const first = await workspace.save('first');
+    damage(objectPath(join(workspace.root, '.orvik'), digestOf('1')), '');
+    workspace.write({ large: large('2'), again: '1' });
+    await workspace.save('second');
+    await workspace.run('restore', 'version', first, '--mode=hard');
+    assert.deepEqual(workspace.files(), { large: large('1'), small: '1' });
+  });
+
+  test('a folder in place of a file that is checked out is never submitted as an empty one', async () => {
+    using _ = new WindowsDisk();
+    using team = await Team.make({ boat: '1', sail: '1' });
+    const { ann } = team;
+    await ann.run('sync', 'changelist', '--rebase');
+    await ann.run('checkout', 'boat', 'sail');
+    ann.write({ boat: '2' });
+    await ann.run('submit', 'cl', '--description', 'Boat');
+    await ann.run('checkout', 'boat');
+    ann.remove('boat');
+    ann.write({ 'boat/in a folder': '1' });
+    assert.match(
+      await ann.failure('submit', 'cl', '--description', 'Folder'),
+      /boat is open here, but the file is gone/,
+    );
+  });
 });

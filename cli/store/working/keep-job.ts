@@ -25,14 +25,15 @@ export function start({ root, folder }: { root: string; folder: string }): Jobs 
 
 function keep(writer: ObjectWriter, path: DiskPath): Kept {
   try {
-    return isLink(path) ? keepLink(writer, path) : keepFile(writer, path);
+    const stats = lstatSync(path);
+    // A folder without a size would be read as an empty file.
+    if (stats.isDirectory()) return undefined;
+    return stats.isSymbolicLink() ? keepLink(writer, path) : keepFile(writer, path);
   } catch (error) {
     if (['ENOENT', 'ENOTDIR', 'EISDIR'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
     throw error;
   }
 }
-
-const isLink = (path: DiskPath): boolean => lstatSync(path).isSymbolicLink();
 
 function keepFile(writer: ObjectWriter, path: DiskPath): Kept {
   const stored = writer.putFile(path);
