@@ -35,7 +35,8 @@ test('a workspace shows the server behind it, and one without stays quiet', asyn
 
     // Whatever the window was just asking the server may now ask for a new session: she declines.
     const question = page.getByRole('dialog').filter({ hasText: 'Sign in again' });
-    await page.addLocatorHandler(question, () => question.getByRole('button', { name: 'Close' }).click());
+    const decline = (): Promise<void> => question.getByRole('button', { name: 'Close' }).click();
+    await page.addLocatorHandler(question, decline, { noWaitAfter: true });
     orvik('logout', ...ann);
     await page.getByRole('button', { name: 'Detect Changes' }).click();
     await page.getByRole('img', { name: 'Signed out' }).waitFor();

@@ -20,6 +20,8 @@ export class Reauthentication {
   private readonly signIns = new SingleFlight<boolean>();
   /** When each user has signed in last, by whichever road. */
   private readonly signedInAt = new Map<string, number>();
+  /** When each user has last declined to. */
+  private readonly declinedAt = new Map<string, number>();
 
   constructor() {
     merge(this.loginService.onLogin$, this.loginService.onLoginElsewhere$)
@@ -30,6 +32,11 @@ export class Reauthentication {
   /** Whether the user has signed in since a command began, which was too early for it. */
   hasSignedInSince({ xqport, xquser }: SessionIdentity, askedAt: number): boolean {
     return askedAt < (this.signedInAt.get(pairKey(xqport, xquser)) ?? 0);
+  }
+
+  /** Whether the user has declined to since a command began. */
+  hasDeclinedSince({ xqport, xquser }: SessionIdentity, askedAt: number): boolean {
+    return askedAt < (this.declinedAt.get(pairKey(xqport, xquser)) ?? 0);
   }
 
   /** True when the user has signed in. */
@@ -54,7 +61,10 @@ export class Reauthentication {
     let errorMessage = '';
     for (;;) {
       const answer = await openReauthenticateModal(this.dialog, { ...identity, reason, errorMessage });
-      if (!answer?.proceed) return false;
+      if (!answer?.proceed) {
+        this.declinedAt.set(pairKey(xqport, xquser), performance.now());
+        return false;
+      }
       if (answer.isSignedIn) return true;
       try {
         await this.signIn(workdir, identity, answer);

@@ -61,8 +61,10 @@ export class SessionRecovery {
         this.reportUnrecoverable(error);
         throw error;
       }
-      if (remedy === SessionRemedy.Authenticate && this.cameTooLate(error, hooks)) throw error;
-      if (remedy === SessionRemedy.Authenticate && this.cameTooEarly(error, hooks)) {
+      const done = remedy === SessionRemedy.Authenticate && this.doneMeanwhile(error, hooks);
+      if (done === 'signed out') throw error;
+      if (done === 'declined') throw Object.assign(error as OrvikError, { cancelledRemedy: remedy });
+      if (done === 'signed in') {
         await hooks.waitForReady();
         return this.run(workdir, command, hooks);
       }
@@ -75,16 +77,13 @@ export class SessionRecovery {
     return command();
   }
 
-  /** Whether a command hasn't tried the session yet that is there by now. */
-  private cameTooEarly(error: unknown, hooks: ConnectionHooks): boolean {
-    if (!(error instanceof OrvikError) || error.askedAt === undefined) return false;
-    return this.reauthentication.hasSignedInSince(identityOf(error, hooks.read()), error.askedAt);
-  }
-
-  /** Whether the user has signed out while the command was under way. */
-  private cameTooLate(error: unknown, hooks: ConnectionHooks): boolean {
-    if (!(error instanceof OrvikError) || error.askedAt === undefined) return false;
-    return this.loginService.hasLeftSince(identityOf(error, hooks.read()), error.askedAt);
+  /** What the user has done about the session since a command began that has failed now: nobody is asked twice. */
+  private doneMeanwhile(error: unknown, hooks: ConnectionHooks): 'signed out' | 'signed in' | 'declined' | undefined {
+    if (!(error instanceof OrvikError) || error.askedAt === undefined) return undefined;
+    const identity = identityOf(error, hooks.read());
+    if (this.loginService.hasLeftSince(identity, error.askedAt)) return 'signed out';
+    if (this.reauthentication.hasSignedInSince(identity, error.askedAt)) return 'signed in';
+    return this.reauthentication.hasDeclinedSince(identity, error.askedAt) ? 'declined' : undefined;
   }
 
   /** Asks for the character set of a Unicode server; true when one was chosen. */

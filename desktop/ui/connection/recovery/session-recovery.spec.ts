@@ -180,6 +180,22 @@ it('asks nobody for a password who has signed out while the command ran', async 
   await expect(ask).rejects.toBe(late);
 });
 
+it('asks no second time for a command that began before the user declined, and again for a later one', async () => {
+  const lost = (askedAt: number) => Object.assign(failure('auth', 0), { askedAt });
+  const run = (error: OrvikError) => {
+    const answer = TestBed.inject(SessionRecovery).run(W, () => Promise.reject(error), connectionWith());
+    return expect(answer).rejects.toMatchObject({ cancelledRemedy: SessionRemedy.Authenticate });
+  };
+  const decline = async () => {
+    await vi.waitFor(() => expect(headings()).toEqual(['Sign in again']));
+    await click('id-orvik-reauth-clickable-cancel');
+  };
+  const began = performance.now();
+  await Promise.all([run(lost(began)), decline()]);
+  await run(lost(began));
+  await Promise.all([run(lost(performance.now() + 1)), decline()]);
+});
+
 it('asks for no password any more once the user has signed in from another window', async () => {
   const hooks = connectionWith();
   const command = vi.fn<() => Promise<string>>().mockRejectedValueOnce(failure('auth', 1)).mockResolvedValue('done');
