@@ -109,8 +109,9 @@ export async function bundle(
       }),
   };
 
-  // CommonJS packages need `require`.
-  const requires = "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url);";
+  // CommonJS packages need these.
+  const words =
+    "const require=process.getBuiltinModule('node:module').createRequire(import.meta.url),__dirname=import.meta.dirname;";
   const { outputFiles, metafile } = await build({
     platform: 'node',
     target: 'node24',
@@ -130,7 +131,7 @@ export async function bundle(
     entryPoints: [main, ...helpers],
     format,
     outExtension: { '.js': extension },
-    ...(format === 'esm' && { splitting: true, banner: { js: requires } }),
+    ...(format === 'esm' && { splitting: true, banner: { js: words } }),
   });
   return {
     files: outputFiles.map(({ path, contents }) => ({ name: basename(path), contents })),
