@@ -37,7 +37,8 @@ export class ThumbnailDaemon {
     this.kill();
     this.#info = null;
     const file = join(tmpdir(), `td-${Math.random().toString(36).slice(2)}.json`);
-    const daemon = spawn(program, ['--port', '0'], { detached: true });
+    // On Windows a detached one would open a console window, and stay when this process is killed.
+    const daemon = spawn(program, ['--port', '0'], { detached: process.platform !== 'win32', windowsHide: true });
     this.#process = daemon;
     const ended = (): void => {
       if (this.#process === daemon) this.#process = undefined;

@@ -66,11 +66,13 @@ function warners(title: string, message: string): Program[] {
   ];
 }
 
-/** Shows a warning of the system's own and doesn't wait for it. */
+/** Shows a warning of the system's own. Waits for it on Windows alone, where it would end with this process. */
 export async function showWarning(title: string, message: string): Promise<void> {
   for (const [command, ...args] of warners(title, message)) {
     try {
-      return await launch(command, args);
+      if (process.platform === 'win32') await runProcess(command, args, 1024 * 1024);
+      else await launch(command, args);
+      return;
     } catch (error) {
       if (!isNotInstalled(error)) throw error;
     }

@@ -41,7 +41,9 @@ async function askFileManager(method: 'ShowItems' | 'ShowItemProperties', path: 
 /** Shows a file selected in its folder, where the desktop's file manager can do that. */
 async function reveal(path: string): Promise<void> {
   if (process.platform === 'darwin') return launch('open', ['-R', path]);
-  if (process.platform === 'win32') return launch('explorer.exe', [`/select,${path}`]);
+  if (process.platform === 'win32')
+    // With quotes around all of it, Explorer opens another folder.
+    return launch('explorer.exe', [`/select,"${path}"`], { windowsVerbatimArguments: true });
   try {
     await askFileManager('ShowItems', path);
   } catch {
@@ -55,12 +57,12 @@ async function showProperties(path: string): Promise<void> {
     const tell = 'tell application "Finder" to open information window of (POSIX file (item 1 of argv) as alias)';
     await outputOf('osascript', ['-e', 'on run argv', '-e', tell, '-e', 'end run', path]);
   } else if (process.platform === 'win32') {
-    // The panel closes with the process that opened it, hence the sleep.
+    // The panel closes with the process that opened it, hence the sleep, and nobody waits.
     const folder = '(New-Object -ComObject Shell.Application).NameSpace((Split-Path $env:ITEM))';
     const script = `${folder}.ParseName((Split-Path -Leaf $env:ITEM)).InvokeVerb('properties'); Start-Sleep 3600`;
-    await launch('powershell.exe', ['-NoProfile', '-WindowStyle', 'Hidden', '-Command', script], {
-      env: { ITEM: path },
-    });
+    outputOf('powershell', ['-NoProfile', '-Command', script], { env: { ITEM: path } }).catch((error: Error) =>
+      console.error(`Can't show the properties of ${path}: ${error.message}`),
+    );
   } else {
     await askFileManager('ShowItemProperties', path).catch((error: unknown) => {
       throw new Error('No file manager on this system can show file properties.', { cause: error });

@@ -76,20 +76,25 @@ export function startProcess(
   return { pid: child.pid ?? 0, kill: (signal) => void child.kill(signal as NodeJS.Signals) };
 }
 
-/** Starts a detached program; fails only when it can't start. */
-export async function launch(command: string, args: string[], options?: ProcessOptions): Promise<void> {
+interface LaunchOptions extends ProcessOptions {
+  /** For programs of Windows that read their command line in a way of their own: nothing is quoted. */
+  windowsVerbatimArguments?: boolean;
+}
+
+/** Starts a detached program; fails only when it can't start. On Windows it gets no console, so PowerShell can't run. */
+export async function launch(command: string, args: string[], options?: LaunchOptions): Promise<void> {
   await startApart(command, args, options);
 }
 
-/** Starts a program that may outlive this one. */
-export function startApart(command: string, args: string[], options?: ProcessOptions): Promise<ChildProcess> {
+/** Starts a program that may outlive this one. "windowsHide" would hide the windows that it opens. */
+export function startApart(command: string, args: string[], options?: LaunchOptions): Promise<ChildProcess> {
   return new Promise((resolve, reject) => {
     const child = spawn(programPath(command), args, {
       cwd: options?.cwd,
       env: { ...process.env, ...options?.env },
       detached: true,
+      windowsVerbatimArguments: options?.windowsVerbatimArguments,
       stdio: options?.input === undefined ? 'ignore' : ['pipe', 'ignore', 'ignore'],
-      windowsHide: true,
     });
     child.stdin?.on('error', () => {}).end(options!.input);
     child.once('error', (error: NodeJS.ErrnoException) => {
