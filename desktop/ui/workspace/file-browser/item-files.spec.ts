@@ -15,7 +15,7 @@ import { ItemClipboard } from './item-clipboard.ts';
 import { ItemFacts } from './item-facts.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import { ItemLayout } from './item-layout.ts';
-import { ItemRename } from './item-rename.ts';
+import { ItemRename, whyNoName } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
 import { ItemStatus } from './item-status.ts';
 import { NewItem } from './new-item.ts';
@@ -95,6 +95,11 @@ it.each([
   expect(files()).toBe([name, 'sub', 'taken.png'].sort().join(' '));
   expect(readFileSync(`${folder}/taken.png`, 'utf8')).toBe('taken.png');
   expect(messagesSince(seen).map((each) => each.text)).toEqual(message ? [message] : []);
+});
+
+it('says which characters Windows has in no name', () => {
+  const found = ['linux', 'win32'].map((platform) => whyNoName('Plan: B?.png', platform));
+  expect(found).toEqual([undefined, 'A name can\'t contain ":".']);
 });
 
 it('follows a renamed file to its new place', async () => {

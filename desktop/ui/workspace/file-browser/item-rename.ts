@@ -17,11 +17,11 @@ import { focusItems } from './focus-items.ts';
 import { elementIdOf, getUniqueItemId } from './item-ids.ts';
 import type { BrowserItem, ItemStats } from '../../widgets/index.ts';
 
-/** Why a text can't be the name of an item in its folder: it would lead out of it. */
+/** Why a text can't be the name of an item in its folder: it would lead out of it, or the system has no such names. */
 export function whyNoName(name: string, platform: string): string | undefined {
   if (name === '.' || name === '..') return `"${name}" isn't a valid name.`;
-  const separator = platform === 'win32' ? /[/\\]/.exec(name)?.[0] : /\//.exec(name)?.[0];
-  return separator && `A name can't contain "${separator}".`;
+  const [illegal] = (platform === 'win32' ? /[<>:"/\\|?*]/ : /\//).exec(name) ?? [];
+  return illegal && `A name can't contain "${illegal}".`;
 }
 
 /** Where the cursor selects to: the extension mostly stays. */
