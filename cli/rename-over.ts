@@ -1,4 +1,5 @@
 import { chmodSync, renameSync, type PathLike } from 'node:fs';
+import { pause } from './pause.ts';
 
 const mostTries = 10;
 
@@ -15,7 +16,7 @@ export function renameOver(from: PathLike, to: PathLike): void {
       if (process.platform !== 'win32' || !isRefused || tries === mostTries) throw error;
       makeWritable(to);
     }
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, tries * tries);
+    pause(tries * tries);
   }
 }
 

@@ -2,6 +2,7 @@ import { writeSync } from 'node:fs';
 import type { Failure } from './failure.ts';
 import { isAtTerminal } from './files.ts';
 import type { Message } from './frame.ts';
+import { pause } from './pause.ts';
 
 /**
  * What a command answers: a record of the wire schema, a text, or a plain `body` for JSON. `record` then makes the
@@ -22,7 +23,7 @@ export function write(data: string | Uint8Array): void {
       const { code } = error as NodeJS.ErrnoException;
       if (code === 'EPIPE') return;
       if (code !== 'EAGAIN') throw error;
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 2);
+      pause(2);
     }
   }
 }

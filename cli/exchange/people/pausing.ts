@@ -1,9 +1,9 @@
 import { bring } from '../bring.ts';
 import { openWork, type Work } from '../agreement/work.ts';
+import { pause } from '../../pause.ts';
 
 /** Syncs, and acts when the sync comes to a file: those before it are in the workspace by then. */
 export function syncPausing(work: Work, change: number, file: string, act: () => void): Promise<unknown> {
-  const waiting = new Int32Array(new SharedArrayBuffer(4));
   return bring(
     work,
     { change },
@@ -12,7 +12,7 @@ export function syncPausing(work: Work, change: number, file: string, act: () =>
       report: (step) => {
         if ('currentFile' in step && step.currentFile === file) act();
         // A sync reports a few files a second only.
-        else Atomics.wait(waiting, 0, 0, 150);
+        else pause(150);
       },
     },
   );

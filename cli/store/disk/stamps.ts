@@ -1,4 +1,5 @@
 import type { Stats } from 'node:fs';
+import { pause } from '../../pause.ts';
 
 /** One number for mtime and ctime, for comparing both. */
 export const stampOf = (stats: Pick<Stats, 'mtimeMs' | 'ctimeMs'>): number => stats.mtimeMs + stats.ctimeMs;
@@ -18,7 +19,7 @@ export const mayBeMapped = ({ size, ctimeMs }: Stats): boolean => size > 16_384 
 
 /** Waits until a further change would get another ctime. */
 export function letTickPass(stats: Stats): void {
-  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, tickOf(stats));
+  pause(tickOf(stats));
 }
 
 /** Whether a file is unchanged between two `lstat` calls. */
