@@ -60,6 +60,24 @@ function namedAs(path: string, beside: string, error: unknown): Error {
   }) as Error;
 }
 
+const mostTries = 10;
+
+/**
+ * Windows refuses to replace a file that is read-only, or open: mostly for a moment, as when another window reads it or
+ * a virus scanner looks.
+ */
+function renameOver(from: string, to: string): void {
+  for (let tries = 1; ; tries++) {
+    try {
+      return fs.renameSync(from, to);
+    } catch (error) {
+      if (process.platform !== 'win32' || tries === mostTries) throw error;
+    }
+    if (fs.existsSync(to)) fs.chmodSync(to, 0o666);
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, tries * tries);
+  }
+}
+
 /** Writes beside the file, then renames, so that a failure on the way leaves the old file whole. */
 export function replaceFile(path: string, data: string | Uint8Array): void {
   let target = path;
@@ -74,7 +92,7 @@ export function replaceFile(path: string, data: string | Uint8Array): void {
   try {
     fs.writeFileSync(beside, data, { flush: true, mode });
     if (mode !== undefined) fs.chmodSync(beside, mode);
-    fs.renameSync(beside, target);
+    renameOver(beside, target);
   } catch (error) {
     fs.rmSync(beside, { force: true });
     throw namedAs(target, beside, error);
