@@ -33,6 +33,7 @@ static void take_update(void) {
 int main(void) {
   GetModuleFileNameW(NULL, here, LONGEST);
   *wcsrchr(here, L'\\') = 0;
+  CharUpperBuffW(here, 1); /* as browsers write a drive */
 #ifdef UPDATES
   take_update();
 #endif

@@ -27,7 +27,7 @@ export function delayedVolumeEvents(sendToAll: SendToAll): (eventType: string) =
 }
 
 function watchWindowsVolumes(sendToAll: SendToAll): ChildProcess {
-  const listener = spawn(programPath('powershell'), ['-NoProfile', '-Command', windowsScript], { windowsHide: true });
+  const listener = spawn(programPath('powershell'), ['-NoProfile', '-Command', windowsScript]);
   listener.on('error', ({ message }) => console.error(`failed to load usb module: ${message}`));
   const tell = delayedVolumeEvents(sendToAll);
   createInterface({ input: listener.stdout }).on('line', (line) => tell(line.trim()));

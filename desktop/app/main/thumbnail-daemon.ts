@@ -38,7 +38,7 @@ export class ThumbnailDaemon {
     this.#info = null;
     const file = join(tmpdir(), `td-${Math.random().toString(36).slice(2)}.json`);
     // On Windows a detached one would open a console window, and stay when this process is killed.
-    const daemon = spawn(program, ['--port', '0'], { detached: process.platform !== 'win32', windowsHide: true });
+    const daemon = spawn(program, ['--port', '0'], { detached: process.platform !== 'win32' });
     this.#process = daemon;
     const ended = (): void => {
       if (this.#process === daemon) this.#process = undefined;

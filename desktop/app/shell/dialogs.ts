@@ -5,6 +5,10 @@ import { isNotInstalled, launch, runProcess } from './processes.ts';
 const appleText = (text: string): string => `"${text.replace(/[\\"]/g, '\\$&')}"`;
 const powerShellText = (text: string): string => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`;
 
+/** Prepares a dialog of Windows, which would open behind our windows: they belong to the browser. */
+const inFront = `Add-Type -AssemblyName System.Windows.Forms
+      $front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }`;
+
 type Program = [command: string, ...args: string[]];
 
 /** The programs that can ask for a folder here, best first. */
@@ -14,11 +18,11 @@ function folderChoosers({ title = 'Choose a folder', defaultPath = '' }: OpenDia
     return [['osascript', '-e', `POSIX path of (choose folder with prompt ${appleText(title)}${start})`]];
   }
   if (process.platform === 'win32') {
-    const script = `Add-Type -AssemblyName System.Windows.Forms
+    const script = `${inFront}
       $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
       $dialog.Description = ${powerShellText(title)}
       $dialog.SelectedPath = ${powerShellText(defaultPath)}
-      if ($dialog.ShowDialog() -ne 'OK') { exit 1 }
+      if ($dialog.ShowDialog($front) -ne 'OK') { exit 1 }
       [Console]::OutputEncoding = [Text.Encoding]::UTF8
       $dialog.SelectedPath`;
     return [['powershell', '-NoProfile', '-STA', '-Command', script]];
@@ -55,8 +59,8 @@ function warners(title: string, message: string): Program[] {
     return [['osascript', '-e', `${dialog} buttons {"OK"} with icon caution`]];
   }
   if (process.platform === 'win32') {
-    const script = `Add-Type -AssemblyName System.Windows.Forms
-      [void][System.Windows.Forms.MessageBox]::Show(${powerShellText(message)}, ${powerShellText(title)}, 'OK', 'Warning')`;
+    const script = `${inFront}
+      [void][System.Windows.Forms.MessageBox]::Show($front, ${powerShellText(message)}, ${powerShellText(title)}, 'OK', 'Warning')`;
     return [['powershell', '-NoProfile', '-Command', script]];
   }
   return [

@@ -9,9 +9,12 @@ import { programPath } from './program-path.ts';
 export const isNotInstalled = (error: unknown): boolean =>
   ['ENOENT', 'EACCES'].includes((error as NodeJS.ErrnoException).code ?? '');
 
-/** Starts a program that waits for its input. */
+/**
+ * Starts a program that waits for its input. On Windows it shares the console of this one, which nobody sees:
+ * "windowsHide" would hide its windows too.
+ */
 export function startChild(command: string, args: string[], { cwd, env }: ProcessOptions = {}): ChildProcess {
-  const child = spawn(programPath(command), args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
+  const child = spawn(programPath(command), args, { cwd, env: { ...process.env, ...env } });
   // EPIPE: the program ended without reading its input, which is fine.
   child.stdin!.on('error', () => {});
   return child;
@@ -86,7 +89,7 @@ export async function launch(command: string, args: string[], options?: LaunchOp
   await startApart(command, args, options);
 }
 
-/** Starts a program that may outlive this one. "windowsHide" would hide the windows that it opens. */
+/** Starts a program that may outlive this one. */
 export function startApart(command: string, args: string[], options?: LaunchOptions): Promise<ChildProcess> {
   return new Promise((resolve, reject) => {
     const child = spawn(programPath(command), args, {
