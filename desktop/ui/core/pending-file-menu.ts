@@ -1,7 +1,7 @@
 import type { ProtoDetailedChange, ProtoXQChangeFileResponse, ProtoXQFstatResponse } from '../schema/index.ts';
 import type { CommandBus } from './commands/command-bus.ts';
 import { CommandId } from './commands/command-id.ts';
-import { parentPath } from './files/paths.ts';
+import { parentPath, tidyPath } from './files/paths.ts';
 import type { ChangeViewStateService } from './navigation/change-view-state.service.ts';
 import type { DiskNavigationService } from './navigation/disk-navigation.service.ts';
 import { TERMINOLOGY_FREE } from './prefs/app-constants.ts';
@@ -121,7 +121,7 @@ async function reveal(
   file: ProtoXQFstatResponse,
   { changeViewStateService, diskNavigationService }: RevealServices,
 ): Promise<void> {
-  const [abspath, relpath] = [file.getFileabspath(), file.getFilerelpath()];
+  const [abspath, relpath] = [tidyPath(file.getFileabspath()), file.getFilerelpath()];
   changeViewStateService.selectFile({ abspath, relpath, objectpath: abspath, isDir: false });
   await diskNavigationService.navigateToDirUIFlow(parentPath(abspath));
 }

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { ConnectionService } from '../../connection/index.ts';
-import { ConnectionState, parentPath } from '../../core/index.ts';
+import { ConnectionState, parentPath, tidyPath } from '../../core/index.ts';
 import type { ProtoXQFstatResponse } from '../../schema/index.ts';
 import { FilesService } from '../../server-data/index.ts';
 import type { BrowserItem, ItemMenuFacts } from '../../widgets/index.ts';
@@ -32,7 +32,7 @@ export function serverMenuFacts(): (facts: ItemMenuFacts) => ServerMenuFacts {
       isOnServer: (item) =>
         isFolder(item)
           ? (dirs?.get(parentPath(item.stats.relpath) || '.') ?? []).some(
-              (dir) => dir.getAbspath() === item.stats.abspath,
+              (dir) => tidyPath(dir.getAbspath()) === item.stats.abspath,
             )
           : Boolean(recordOf(item)?.getHeadrev()),
     };

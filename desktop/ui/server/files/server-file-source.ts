@@ -10,6 +10,7 @@ import {
   DiskNavigationService,
   isExclusiveLockType,
   onceQuiet,
+  tidyPath,
   type WorkdirValue,
   WorkspaceCommands,
 } from '../../core/index.ts';
@@ -45,8 +46,8 @@ export function serverEntriesOf(
 ): FolderEntry[] {
   const only = { isPackage: false, onlyOnServer: true };
   return [
-    ...dirs.map((dir) => ({ ...only, absPath: dir.getAbspath(), isDir: true })),
-    ...files.filter(isOnServer).map((file) => ({ ...only, absPath: file.getFileabspath(), isDir: false })),
+    ...dirs.map((dir) => ({ ...only, absPath: tidyPath(dir.getAbspath()), isDir: true })),
+    ...files.filter(isOnServer).map((file) => ({ ...only, absPath: tidyPath(file.getFileabspath()), isDir: false })),
   ];
 }
 

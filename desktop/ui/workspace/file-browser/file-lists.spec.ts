@@ -1,5 +1,5 @@
 import { inSlices, StatusFlag } from '../../backend/index.ts';
-import { emptyNavigation } from '../../core/index.ts';
+import { emptyNavigation, toNativePath } from '../../core/index.ts';
 import {
   ProtoStatusDelta,
   ProtoStatusDeltaInfo,
@@ -69,24 +69,27 @@ it('lists folders first and each kind by name, with paths from the root of the w
   expect(buildDirectoryContextView(entries, inside).at(-1)?.stats.ext).toBe('png');
 });
 
-it('puts what only the server has in its place', () => {
-  installNodeHost();
+it.each([
+  ['linux', '/ship'],
+  ['win32', 'C:/ship'],
+] as const)('puts what only the server has in its place, on %s', (platform, root) => {
+  installNodeHost({ boot: { platform } });
   const file = (name: string, action = 'edit') => {
     const record = new ProtoXQFstatResponse();
-    record.setFileabspath(`/ship/art/${name}`);
+    record.setFileabspath(toNativePath(`${root}/art/${name}`));
     record.setHeadaction(action);
     record.setHeadrev('1');
     return record;
   };
   const dir = new ProtoXQWhereResponse();
-  dir.setAbspath('/ship/art/far');
-  const nav = { absPath: '/ship/art', isInWorkspace: true, workspacePath: '/ship', workspaceRelPath: 'art' };
+  dir.setAbspath(toNativePath(`${root}/art/far`));
+  const nav = { absPath: `${root}/art`, isInWorkspace: true, workspacePath: root, workspaceRelPath: 'art' };
   const onServer = serverEntriesOf(
     [dir],
     [file('remote.png'), file('a.png'), file('near'), file('gone.png', 'delete')],
   );
   const onDisk = ['near', 'zoo', 'boat.png', 'hull.png'].map((name) => ({
-    absPath: `/ship/art/${name}`,
+    absPath: `${root}/art/${name}`,
     isDir: !name.includes('.'),
     isPackage: false,
   }));
@@ -101,6 +104,7 @@ it('puts what only the server has in its place', () => {
     '(near)',
     '(remote.png)',
   ]);
+  expect(items.filter(({ stats }) => stats.abspath !== `${root}/art/${stats.basename}`)).toEqual([]);
 });
 
 it.each([
