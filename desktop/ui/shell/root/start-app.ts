@@ -20,8 +20,9 @@ export class AppStart {
   async startApp(showScreens: () => void): Promise<void> {
     let bootError: unknown;
     try {
-      const [firstUse] = await Promise.all([Prefs.wizardRequired(), this.initializer.finished]);
+      // The window's first move, which may come before all else here, already asks the back end.
       setExecutablePath(backEndPath());
+      const [firstUse] = await Promise.all([Prefs.wizardRequired(), this.initializer.finished]);
       await Promise.all([
         this.telemetryService.init(firstUse).catch((error: unknown) => this.crashReports.captureException(error)),
         this.workspacesService.init(),
