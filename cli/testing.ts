@@ -274,7 +274,8 @@ export class Team {
   }
 
   [Symbol.dispose](): void {
-    rmSync(this.folder, { recursive: true, force: true });
+    // Windows deletes no open file, and this process has the server's database open until it ends.
+    if (process.platform !== 'win32') rmSync(this.folder, { recursive: true, force: true });
   }
 }
 
