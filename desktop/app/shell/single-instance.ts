@@ -59,7 +59,10 @@ async function handOver(socket: string, launch: Launch): Promise<boolean> {
   const connection = connect(socket);
   const late = new Error("The program is already running but isn't responding.");
   connection.setTimeout(10_000, () => connection.destroy(late));
-  connection.write(`${JSON.stringify(launch)}\n`);
+  const line = `${JSON.stringify(launch)}\n`;
+  // A program from before an update reads to the end.
+  if (process.platform === 'win32') connection.write(line);
+  else connection.end(line);
   try {
     return (await text(connection)) === taken;
   } catch (error) {
@@ -81,7 +84,7 @@ async function readLaunch(connection: Socket): Promise<Launch> {
 }
 
 function listen(socket: string, take: Take): Promise<Server> {
-  const server = createServer((connection) => {
+  const server = createServer({ allowHalfOpen: true }, (connection) => {
     connection.on('error', () => {}); // the other program has ended
     readLaunch(connection)
       .then(take)
