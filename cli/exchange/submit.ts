@@ -115,7 +115,7 @@ function checkGone(work: Work, files: readonly OpenFile[]): void {
 /** The open files of a changelist. Fails early for what would stop the submit anyway. */
 function checkedFiles(work: Work, change: number, desc: string | undefined): OpenFile[] {
   const { server, client } = work;
-  const files = openAsCopied(work, openFiles(server, client.name, change).values());
+  const files = openAsCopied(work, [...openFiles(server, client.name, change).values()]);
   const hasStream = findOpenStream(server, client.name)?.change === change;
   if (!files.length && !hasStream) throw new Failure('nothingToSubmit', 'There are no open files to submit.');
   if (change && shelvedFiles(server, change).length)
