@@ -17,7 +17,11 @@ export const sessionCommands = [
       'set-env': { help: 'Makes this server and user the default for folders without settings of their own.' },
       ...connection,
     },
-    run: async (input) => (await session()).login(input),
+    run: async (input) => {
+      const ticket = (await session()).login(input);
+      (await import('../exchange/agreement/writable.ts')).openAllForWork(input.workdir);
+      return ticket;
+    },
   }),
   command({
     words: 'logout',

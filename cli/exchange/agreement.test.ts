@@ -616,12 +616,25 @@ test('what the server gave comes back read-only, unless it is checked out', asyn
   }
   // Out of the server's reach, nobody knows what is checked out.
   const [config, aside] = ['.xqconfig', '.orvik/config'].map((path) => join(ann.root, path)) as [string, string];
-  renameSync(config, aside);
-  ann.remove('crab', 'dory');
-  await ann.run('restore', 'version', 'HEAD', '--mode=hard');
-  renameSync(aside, config);
-  await ann.run('use', 'experiment', '--preview');
-  check('without the server');
+  const later: Record<string, () => Promise<unknown>> = {
+    'a switch': () => ann.run('use', 'experiment', '--preview'),
+    'signing in': () => ann.run('login', '--password-env', 'PW'),
+    'checking out': () => ann.run('checkout', 'dory'),
+    'checking out the folder': async () => {
+      await ann.run('checkout', '...');
+      await ann.run('revert', 'boat', 'crab', '--keep-changes');
+    },
+  };
+  for (const [what, way] of Object.entries(later)) {
+    renameSync(config, aside);
+    ann.remove('crab', 'dory');
+    await ann.run('restore', 'version', 'HEAD', '--mode=hard');
+    renameSync(aside, config);
+    await ann.run('status');
+    assert.equal(statSync(join(ann.root, 'dory')).mode & 0o200, 0, 'Looking changes no mode.');
+    await way();
+    check(`without the server, until ${what}`);
+  }
 });
 
 for (const own of ['', 'before the first sync', 'after it'])

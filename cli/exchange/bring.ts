@@ -17,6 +17,7 @@ import { planVersions, type Arriving } from './agreement/update-versions.ts';
 import { progressOf } from './progress.ts';
 import { sortSteps } from './sorting.ts';
 import { agree, inAgreement, saveAgreement } from './agreement/agree.ts';
+import { renew } from './old-copies.ts';
 import { noteArrived, noteSynced } from './agreement/server-list.ts';
 import { type Work } from './agreement/work.ts';
 
@@ -95,6 +96,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
         throw error;
       }
       for (const { local } of sorted.same) forbidWriting(work, local);
+      for (const step of sorted.kept) renew(work, step);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
       saveAgreement(work, state, versions);
     }

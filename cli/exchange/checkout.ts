@@ -1,5 +1,4 @@
 import { lstatSync, readdirSync } from 'node:fs';
-import { relative } from 'node:path';
 import { ProtoCmdCheckout } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
@@ -15,8 +14,8 @@ import type { Given } from '../settings.ts';
 import { ignoredElsewhere } from '../store/scan/other-lists.ts';
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
-import { touch } from '../store/working/touch.ts';
 import { findStore } from './agreement/work.ts';
+import { openForWork } from './agreement/writable.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
 export function checkOut(input: Given & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
@@ -30,16 +29,7 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
       else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
     }
     // Make the files writable before the transaction commits: if this run is killed, no open file stays read-only.
-    const locals = made.opened.map(({ path }) => site.view.toLocal(path)!);
-    const open = (): void => locals.forEach((local) => allowWriting(site, local));
-    const store = findStore(input.workdir);
-    if (store)
-      touch(
-        store,
-        locals.map((local) => relative(store.root, site.paths.absolute(local))),
-        open,
-      );
-    else open();
+    openForWork(site, findStore(input.workdir), made.opened);
     return made;
   });
   return fill(new ProtoCmdCheckout(), {
@@ -54,8 +44,11 @@ const isFolder = ({ paths }: Site, local: string): boolean =>
 
 function checkOutFile(site: Site, opener: Opener, file: ServerFile | undefined, local: string, name: string): void {
   const stats = fileOnDisk(site, local);
-  if (file?.open) opener.skipped.add(name, 'alreadyOpen');
-  else if (file?.had && stats) opener.openKnown(file, file.had, 'edit', name);
+  if (file?.open) {
+    // A restore without the server has brought it back read-only.
+    allowWriting(site, local);
+    opener.skipped.add(name, 'alreadyOpen');
+  } else if (file?.had && stats) opener.openKnown(file, file.had, 'edit', name);
   else if (file?.head && !isDeleted(file.head)) opener.skipped.add(name, 'notOnDisk');
   else if (stats) opener.openNew(local, stats, name);
   else opener.skipped.add(name, file?.had ? 'notOnDisk' : 'notOnServer');
@@ -73,7 +66,8 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
     if (!file && rules.isIgnoredElsewhere(local, false)) continue;
-    if (!file?.open && (file?.had || !file?.head || isDeleted(file.head)))
+    if (file?.open) allowWriting(site, local);
+    else if (file?.had || !file?.head || isDeleted(file.head))
       checkOutFile(site, opener, file, local, site.paths.relative(local));
   }
 }

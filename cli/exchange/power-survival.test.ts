@@ -14,14 +14,16 @@ import {
 import os, { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { orvikHere, seedChance, survivalTime, Team, Workspace } from '../testing.ts';
+import { orvikHere, pick, seedChance, survivalTime, Team, Workspace } from '../testing.ts';
 
-// Plays a power cut some seconds after commands have ended well. They work on a small disk of its own, which is then
-// stopped with all that it hasn't written yet. For that, this file starts itself again in a mount namespace, and there
+// Plays a power cut some seconds after commands have ended well, and then a disk that is pulled out at once, while the
+// machine runs on. They work on a small disk of its own, which is then stopped with all that it hasn't written yet. For that, this file starts itself again in a mount namespace, and there
 // for each step, so that no file is open on that disk when it goes.
 
 const place = process.env['ORVIK_POWER_PLACE'] ?? '';
 const step = process.env['ORVIK_POWER_STEP'];
+/** The case after which the disk is pulled out: each run waits for the disk, and so for what others have written before. */
+const pulledAfter = process.env['ORVIK_POWER_PULLED'];
 
 interface Ended {
   status: number | null;
@@ -212,17 +214,19 @@ async function play(): Promise<void> {
   next('prepare');
   must(shell('umount disk'));
   let rounds = 0;
-  for (const end = Date.now() + survivalTime; !rounds || Date.now() < end; rounds++) {
+  for (const end = Date.now() + survivalTime; rounds < 2 || Date.now() < end; rounds++) {
+    const pulled = rounds % 2 ? pick(Object.keys(cases)) : '';
+    process.env['ORVIK_POWER_PULLED'] = pulled;
     must(shell('cp --sparse=always new used; mount -o loop used disk'));
     next('work');
     // The system writes which files there are every 5 seconds, and what is in them much later.
-    const wait = rounds % 2 ? Math.random() * 7 : 7;
+    const wait = pulled ? 0 : rounds % 4 ? Math.random() * 7 : 7;
     must(shell(`sleep ${wait}; ${cutPower}; mount -o loop used disk`));
     const { status, output } = start('look', place, process.execPath);
-    assert.equal(status, 0, `Cut after ${wait} s, seed ${seed}: ${output}`);
+    assert.equal(status, 0, `${pulled ? `Pulled after "${pulled}"` : `Cut after ${wait} s`}, seed ${seed}: ${output}`);
     must(shell('umount disk'));
   }
-  console.log(`${rounds} power cuts, each after ${Object.keys(cases).length} commands`);
+  console.log(`${rounds} disks stopped, each after ${Object.keys(cases).length} commands`);
 }
 
 const note = (name: string, content: object): void => writeFileSync(join(place, name), JSON.stringify(content));
@@ -250,7 +254,11 @@ async function viewOf(ann: Workspace): Promise<object> {
 
 async function work(): Promise<void> {
   const seen: Record<string, object> = {};
-  for (const [name, team] of Object.entries(noted('teams'))) {
+  const teams = Object.entries(noted('teams'));
+  teams.sort(([one], [other]) => Number(one === pulledAfter) - Number(other === pulledAfter));
+  for (const [name, team] of teams) {
+    // Only the disk of the home folder can't be pulled out.
+    if (pulledAfter) team.env.HOME = place;
     const ann = memberOf(team, 'ann');
     await cases[name]!.last(ann, memberOf(team, 'bob'));
     seen[name] = await viewOf(ann);
@@ -260,7 +268,7 @@ async function work(): Promise<void> {
 
 async function look(): Promise<void> {
   // The machine was started after all that.
-  os.uptime = () => -60;
+  if (!pulledAfter) os.uptime = () => -60;
   const [teams, seen] = [noted('teams'), noted('seen')];
   for (const name of Object.keys(cases)) assert.deepEqual(await viewOf(memberOf(teams[name], 'ann')), seen[name], name);
 }
@@ -269,7 +277,7 @@ const steps: Record<string, () => Promise<void>> = { play, prepare, work, look }
 
 if (step) await steps[step]!();
 else
-  test('a power cut takes back nothing that a command has done', { skip: obstacle() }, (context) => {
+  test('neither a power cut nor a pulled disk takes back what a command has done', { skip: obstacle() }, (context) => {
     const folder = mkdtempSync(join(tmpdir(), 'orvik-power-'));
     const { status, output } = start('play', folder, 'unshare', '--mount', process.execPath);
     rmSync(folder, { recursive: true });

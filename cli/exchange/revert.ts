@@ -6,10 +6,9 @@ import { ownPending } from '../server/changelists.ts';
 import { namesFolder } from '../server/client-paths.ts';
 import { contentPath } from '../server/contents.ts';
 import { fileOnDisk, forbidWriting } from '../server/disk.ts';
-import { forgetPending } from '../server/exchanges.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
-import { closeFile, openFiles, openFilesAt, otherHalves, putOpen, type OpenFile } from '../server/opened.ts';
+import { closeFiles, openFiles, openFilesAt, otherHalves, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
 import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
@@ -88,25 +87,10 @@ async function restoreSynced(work: Work, files: readonly OpenFile[]): Promise<st
   return changes.map(([local]) => local);
 }
 
+/** Closes files, which are read-only then, as all are that aren't open. */
 function close(site: Site, files: readonly OpenFile[]): void {
-  const { server, client, view } = site;
-  withLock(server.db, () => {
-    const open = openFiles(server, client.name);
-    for (const { path } of files) {
-      closeFile(server, client.name, path);
-      open.delete(path);
-    }
-    const going = new Set(files.map(({ path }) => path));
-    // When one half of a move is closed, the other becomes an ordinary add or delete.
-    for (const other of open.values())
-      if (going.has(other.source)) putOpen(server, { ...other, action: 'add', source: '' });
-    for (const { source } of files) {
-      const half = open.get(source);
-      if (half?.action === 'move/delete') putOpen(server, { ...half, action: 'delete' });
-    }
-    forgetPending(server, client.name);
-  });
-  for (const { path } of files) forbidWriting(site, view.toLocal(path)!);
+  closeFiles(site, files);
+  for (const { path } of files) forbidWriting(site, site.view.toLocal(path)!);
 }
 
 /** Opens files for delete and deletes them on disk, except those with changes that aren't checked out. */

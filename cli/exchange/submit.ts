@@ -26,6 +26,7 @@ import { checkSent } from './experiment.ts';
 import { forgetSent } from './notes.ts';
 import { inAgreement, updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
+import { openAsCopied } from './old-copies.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
@@ -115,7 +116,7 @@ function checkGone(work: Work, files: readonly OpenFile[]): void {
 /** The open files of a changelist. Fails early for what would stop the submit anyway. */
 function checkedFiles(work: Work, change: number, desc: string | undefined): OpenFile[] {
   const { server, client } = work;
-  const files = [...openFiles(server, client.name, change).values()];
+  const files = openAsCopied(work, [...openFiles(server, client.name, change).values()]);
   const hasStream = findOpenStream(server, client.name)?.change === change;
   if (!files.length && !hasStream) throw new Failure('nothingToSubmit', 'There are no open files to submit.');
   if (change && shelvedFiles(server, change).length)

@@ -1,6 +1,7 @@
-import { prepared } from '../database.ts';
+import { prepared, withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Server } from './db.ts';
+import { forgetPending } from './exchanges.ts';
 import { isExclusive } from './file-type.ts';
 import type { ClientSession } from './session.ts';
 import type { Site } from './site.ts';
@@ -95,4 +96,23 @@ export function partFromSource({ db }: Server, client: string, source: string): 
 export function closeFile({ db }: Server, client: string, path: string): void {
   prepared(db, 'DELETE FROM opened WHERE client = ? AND path = ?').run(client, path);
   prepared(db, 'DELETE FROM resolve WHERE client = ? AND path = ?').run(client, path);
+}
+
+/** The same for many. When one half of a move is closed, the other becomes an ordinary add or delete. */
+export function closeFiles({ server, client }: ClientSession, files: readonly OpenFile[]): void {
+  withLock(server.db, () => {
+    const open = openFiles(server, client.name);
+    for (const { path } of files) {
+      closeFile(server, client.name, path);
+      open.delete(path);
+    }
+    const going = new Set(files.map(({ path }) => path));
+    for (const other of open.values())
+      if (going.has(other.source)) putOpen(server, { ...other, action: 'add', source: '' });
+    for (const { source } of files) {
+      const half = open.get(source);
+      if (half?.action === 'move/delete') putOpen(server, { ...half, action: 'delete' });
+    }
+    forgetPending(server, client.name);
+  });
 }

@@ -34,6 +34,9 @@ import {
 import { markOf, noteUndertaking } from './working/unfinished.ts';
 import { noteWritten } from './working/written.ts';
 
+// What was written is noted only for the disk of the home folder.
+process.env['HOME'] = tmpdir();
+
 const backEnd = join(import.meta.dirname, '../orvik');
 
 /** A workspace in a folder that holds something precious, which nothing in the workspace may reach. */

@@ -1,5 +1,3 @@
-import { relative } from 'node:path';
-import { allowWriting, fileFinder } from '../../server/disk.ts';
 import { hadBelow } from '../../server/have.ts';
 import { openFiles } from '../../server/opened.ts';
 import type { Given } from '../../settings.ts';
@@ -8,9 +6,9 @@ import { differences, type Edit } from '../../store/contents/tree.ts';
 import { completeList } from '../../store/state/found-versions.ts';
 import { readState, writeState, type State } from '../../store/state/state.ts';
 import { removeVersionFiles } from '../../store/state/version-files.ts';
-import { touch } from '../../store/working/touch.ts';
 import { GivenUp } from '../../store/working/unfinished.ts';
 import { flushFiles, isAnyAtRisk } from '../../store/working/written.ts';
+import { openForWork } from './writable.ts';
 import { updateVersions, updateBelow } from './update-versions.ts';
 import { forgetJournal, hasJournal, readJournal } from './journal.ts';
 import { sentBefore } from './after-submit.ts';
@@ -130,19 +128,6 @@ export async function rewriteGiven(input: Given): Promise<void> {
   await trees.writer.settle();
 }
 
-/** Makes checked-out files writable, after a restore has brought them back read-only like all that the server gave. */
-function openAgain(work: Work): void {
-  const { server, client, store, view, paths } = work;
-  const fileAt = fileFinder(work);
-  const closed = [...openFiles(server, client.name).keys()].flatMap((path) => {
-    const local = view.toLocal(path);
-    const stats = local === undefined ? undefined : fileAt(local);
-    return stats?.isFile() && !(stats.mode & 0o200) ? [local!] : [];
-  });
-  const places = closed.map((local) => relative(store.root, paths.absolute(local)));
-  touch(store, places, () => closed.forEach((local) => allowWriting(work, local)));
-}
-
 /**
  * For commands that change only versions: updates the server's list if it can be reached, and fetches contents of files
  * that have become tracked.
@@ -150,8 +135,8 @@ function openAgain(work: Work): void {
 export async function agreeIfPossible(input: Given): Promise<void> {
   try {
     const { state, ...work } = await openInAgreement(input);
-    const { store } = work;
-    openAgain(work);
+    const { store, server, client } = work;
+    openForWork(work, store, openFiles(server, client.name).values());
     if (hasTracked(store, state)) return;
     await withStoreLock(store.folder, async () => {
       const now = readState(store);

@@ -10,7 +10,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import os from 'node:os';
+import os, { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { damage, Team, Workspace } from '../../testing.ts';
@@ -19,6 +19,9 @@ import { TreeReader } from '../contents/tree.ts';
 import { digestOf } from '../disk/digest.ts';
 import { openStore, readState } from '../state/state.ts';
 import { noteWritten, type Step } from './written.ts';
+
+// What was written is noted only for the disk of the home folder.
+process.env['HOME'] = tmpdir();
 
 const text = 'a line\n'.repeat(200);
 

@@ -1,8 +1,20 @@
 import { inject, Injectable } from '@angular/core';
 import { errorToMessage } from '../../backend/index.ts';
-import { DecisionBroker, describePathsSelection, FlowSteps, type SelectionPhrases } from '../../core/index.ts';
+import {
+  DecisionBroker,
+  describePathsSelection,
+  FlowSteps,
+  joinPath,
+  type SelectionPhrases,
+} from '../../core/index.ts';
 import type { ProtoCmdCreateLock } from '../../schema/index.ts';
-import { ClaimRefresh, FilesService, XQLocksService, XQOpenedService } from '../../server-data/index.ts';
+import {
+  claimForWriting,
+  ClaimRefresh,
+  FilesService,
+  XQLocksService,
+  XQOpenedService,
+} from '../../server-data/index.ts';
 import { FileOp } from '../skipped/index.ts';
 import { SyncRunner } from '../sync/index.ts';
 import { alreadyOpenPaths, buildCheckoutFacts, closedPaths, type KnownFiles, outdatedPaths } from './checkout-facts.ts';
@@ -37,6 +49,8 @@ export class ClaimFlows {
     if (!records) return this.stopCheckout(CheckoutResult.Failed);
     const facts = buildCheckoutFacts(paths, records);
     if (alreadyOpenPaths(paths, records).length === paths.length) {
+      // What was restored while the server was away is read-only still.
+      for (const path of paths) await claimForWriting(workdir, joinPath(workdir, path));
       this.decisionBroker.reportDetail(CHECKOUT_RESULT, CheckoutResult.AlreadyOpen);
       return true;
     }

@@ -53,6 +53,7 @@ interface SubmitReply {
 type Attempt =
   | { kind: 'submitted'; activeVersion: string }
   | { kind: 'failed' }
+  | { kind: 'nothingLeft' }
   | { kind: 'conflict'; conflict: SubmitConflict };
 
 const MOST_ATTEMPTS = 3;
@@ -101,6 +102,11 @@ export class SubmitUIFlowService implements CommandContributor {
         return this.stop(SubmitResult.Failed);
       }
       this.unsent.forget(workdir, current);
+      if (attempt.kind === 'nothingLeft') {
+        this.steps.inform('Nothing is left to submit: you kept theirs.');
+        if (current !== changelist) await this.xqChangeService.dropUnusedChangelist(workdir, current);
+        return this.stop(SubmitResult.Failed);
+      }
       if (attempt.kind === 'submitted') {
         await this.afterSuccessfulSubmit(workdir, answers, attempt.activeVersion);
         return true;
@@ -181,7 +187,7 @@ export class SubmitUIFlowService implements CommandContributor {
       },
     );
     if (isSubmitConflict(error)) return { kind: 'conflict', conflict: conflictOf(error.payload) };
-    if (hasSettled && isNothingToSubmit(error)) this.steps.inform('Nothing is left to submit: you kept theirs.');
+    if (hasSettled && isNothingToSubmit(error)) return { kind: 'nothingLeft' };
     if (!reply) return { kind: 'failed' };
     const { submission, activeVersion = '' }: SubmitReply = reply;
     this.decisionBroker.reportDetail('submitResult', SubmitResult.Submitted);

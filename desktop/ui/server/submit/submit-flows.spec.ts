@@ -213,12 +213,16 @@ it('has a person look the changelist over, settle conflicts and submit what was 
   expect(readFileSync(join(bob, 'boat.png'), 'utf8')).toBe('sails');
 });
 
-it('says that nothing is left to submit once a person has kept the deletion of others', async () => {
+it.each([
+  { theirs: 'an engine', what: 'the picture' },
+  { theirs: undefined, what: 'the deletion' },
+])('says that nothing is left to submit once a person has kept $what of others', async ({ theirs }) => {
   bob = await enter('bob');
   await edit(ann, 'boat.png', 'sails');
-  rmSync(join(bob, 'boat.png'));
+  if (theirs) replaceFile(join(bob, 'boat.png'), theirs);
+  else rmSync(join(bob, 'boat.png'));
   await run('reconcile.files', { workdir: bob, patterns: ['...'], interaction: 'callerDecided' });
-  await run('submit.changelist', { workdir: bob, changelist: 'default', description: 'No boat', ...decided() });
+  await run('submit.changelist', { workdir: bob, changelist: 'default', description: 'Other boat', ...decided() });
   const submitted = run('submit.changelist', {
     changelist: 'default',
     interaction: 'promptUser',
@@ -229,9 +233,12 @@ it('says that nothing is left to submit once a person has kept the deletion of o
   await vi.waitFor(() => click(`${conflicts}keep-theirs-0`));
   await click(`${conflicts}resolve`);
   await submitted;
-  expect([told(1), existsSync(join(ann, 'boat.png'))]).toEqual([
-    ['Nothing is left to submit: you kept theirs.'],
-    false,
+  const boatNow = existsSync(join(ann, 'boat.png')) ? readFileSync(join(ann, 'boat.png'), 'utf8') : undefined;
+  expect([told(1), boatNow]).toEqual([['Nothing is left to submit: you kept theirs.'], theirs]);
+  // Nor is the changelist left that the conflict had made.
+  const pending = TestBed.inject(ChangelistsService).getPendingChangelists(ann)!.getContents();
+  expect(pending.map((change) => [change.getChangelist()!.getChange(), change.getFilesList()])).toEqual([
+    ['default', []],
   ]);
 });
 

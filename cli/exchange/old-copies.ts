@@ -1,0 +1,69 @@
+import { lutimesSync, type Stats } from 'node:fs';
+import { fileFinder, fileOnDisk } from '../server/disk.ts';
+import { putOpen, type OpenFile } from '../server/opened.ts';
+import { isWaiting, resolvesOf } from '../server/resolves.ts';
+import { findRevision, headsOf, isDeleted, revisionsAt, type Revision } from '../server/revisions.ts';
+import type { SyncStep } from '../server/sync-plan.ts';
+import { contentAt } from './agreement/server-contents.ts';
+import type { Work } from './agreement/work.ts';
+
+/**
+ * The older revision that a file on disk is a copy of, if somebody has brought it back without knowing `newer`, as from a
+ * backup. Whoever goes back to an older content on purpose has written it since, or has chosen it in a conflict.
+ *
+ * The file has its time from this machine, the revision from the one that submitted it. If these clocks differ, a copy that is
+ * just older than the revision can pass as newer, and a content that somebody has just gone back to can meet a conflict.
+ */
+function findCopied(
+  work: Work,
+  local: string,
+  stats: Stats | undefined,
+  newer: Revision | undefined,
+): Revision | undefined {
+  if (!stats || !newer || stats.mtimeMs >= newer.time) return undefined;
+  const older = revisionsAt(work.server, [newer.path]).filter(
+    (each) => each.rev < newer.rev && !isDeleted(each) && each.size === stats.size,
+  );
+  if (!older.length) return undefined;
+  const hash = contentAt(work.paths.absolute(local));
+  return hash === newer.hash ? undefined : older.findLast((each) => each.hash === hash);
+}
+
+/** Gives a copy the present time that somebody has chosen to keep in a sync, so that its submit doesn't ask again. */
+export function renew(work: Work, { local, to }: SyncStep): void {
+  const newer = to ?? findRevision(work.server, work.view.toDepot(local) ?? '');
+  if (!findCopied(work, local, fileOnDisk(work, local), newer)) return;
+  const now = Date.now() / 1000;
+  try {
+    lutimesSync(work.paths.absolute(local), now, now);
+  } catch {
+    // Only its owner may do that. Then the submit asks once more.
+  }
+}
+
+/** Has open files that were brought back count as based on the older revision, so that their submit undoes no other one. */
+export function openAsCopied(work: Work, files: readonly OpenFile[]): OpenFile[] {
+  const { server, client, view } = work;
+  const resolves = resolvesOf(server, client.name);
+  /** Whether somebody has chosen the content over that of the others. */
+  const isChosen = ({ path, rev }: OpenFile): boolean =>
+    resolves.some((each) => each.path === path && each.source === path && each.last === rev && !isWaiting(each));
+  const fileAt = fileFinder(work);
+  const heads = headsOf(
+    server,
+    files.map(({ path }) => path),
+  );
+  return files.map((file) => {
+    const head = heads.get(file.path);
+    if (!head || !['add', 'edit'].includes(file.action)) return file;
+    // A new file can bring back one that was deleted.
+    if (!file.rev && !isDeleted(head)) return file;
+    const known = file.rev && file.rev !== head.rev ? findRevision(server, file.path, file.rev) : head;
+    const local = view.toLocal(file.path)!;
+    const copied = findCopied(work, local, fileAt(local), known);
+    if (!copied || isChosen(file)) return file;
+    const opened: OpenFile = { ...file, action: 'edit', rev: copied.rev };
+    putOpen(server, opened);
+    return opened;
+  });
+}
