@@ -1,14 +1,24 @@
+import crypto from 'node:crypto';
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { mock } from 'node:test';
 import { digestOf } from '../../store/disk/digest.ts';
 import { objectPath } from '../../store/contents/objects.ts';
 import { Killer, orvikHere, orvikWith } from '../../testing.ts';
+import { Arrivals, KeptVersions } from './kept-versions.ts';
 import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
 
 export const main = '//depot/main';
 export const dev = '//depot/dev';
 const firstFiles = ['a', 'b', 'still', 'art/c', 'art/d', 'art/still'];
+
+// Nobody attacks these passwords. Hashing them well takes 0.8 s for each new world, and all else 0.4 s.
+mock.method(crypto, 'scryptSync', (password: string, salt: string) =>
+  crypto.createHash('sha256').update(`${salt} ${password}`).digest(),
+);
+syncBuiltinESMExports();
 
 /** In what order Ann makes her workspace, and what she tracks. */
 export interface Setup {
@@ -63,7 +73,16 @@ export class World {
   private readonly submitted = new Set<string>();
   private readonly read = new Set<number>();
   private givenUp = new Set<string>();
+  /** Contents given up for the side of the others, which stays so when the submit is refused afterwards. */
+  private settled = new Set<string>();
   private head = '';
+  /** The dates of these versions, which stay when a sync gives one another hash. */
+  private readonly dates = new Map<string, number>();
+  /** What Ann could reach after the last step. */
+  private reached: Map<string, string[]> | undefined;
+  private readonly keptVersions = new KeptVersions();
+  /** What the present deed brings to versions. */
+  arrivals = new Arrivals();
 
   static async make({ before, track, folder, local, again }: Setup): Promise<World> {
     const world = new World();
@@ -146,8 +165,17 @@ export class World {
     (side: Side): Choose =>
     (path) => {
       this.decided.set(path, this.now);
+      this.arrivals.add([path]);
       if (side === '--theirs') this.giveUp(this.ann.hashesOf([path]));
       return side;
+    };
+
+  /** The same for questions of a submit or a merge, which are settled at once. */
+  settle =
+    (side: Side): Choose =>
+    (path) => {
+      if (side === '--theirs') for (const hash of this.ann.hashesOf([path])) this.settled.add(hash);
+      return this.choose(side)(path);
     };
 
   private fault(what: string, about: string): void {
@@ -197,6 +225,7 @@ export class World {
             add(item.hash, `version ${id} ${hash} ${path}`);
           else missing.push([item.hash, path]);
         items.set(hash, new Map(files.map(([path, item]) => [path, item.hash])));
+        this.dates.set(hash, body.version.date);
       }
     this.head = head?.hash ?? '';
     return missing;
@@ -233,8 +262,10 @@ export class World {
   async step(name: string, deed: () => Promise<unknown>): Promise<string> {
     this.faults = [];
     this.givenUp = new Set();
+    this.settled = new Set();
+    this.arrivals = new Arrivals();
     const { ann } = this;
-    const before = await this.kept();
+    const before = this.reached ?? (await this.kept());
     const files = ann.files();
     const heads = new Map([...this.revisions].map(([path, known]) => [path, [...known.keys()].at(-1)]));
     let refusal = '';
@@ -246,12 +277,13 @@ export class World {
     }
     // The window looks at the files first.
     await ann.status();
-    const after = await this.kept();
+    const after = (this.reached = await this.kept());
     for (const [hash, places] of before) {
       if (after.has(hash)) continue;
       const isMeant = places.every((place) => this.givenUp.has(`${place.split(' ')[0]} ${hash}`));
       if (!isMeant) this.fault('lost', places.join(', '));
-      else if (refusal) this.fault('given up for nothing', `${places.join(', ')} (${refusal})`);
+      else if (refusal && !this.settled.has(hash))
+        this.fault('given up for nothing', `${places.join(', ')} (${refusal})`);
     }
     if (refusal && name !== 'colleague') {
       const now = ann.files();
@@ -260,6 +292,8 @@ export class World {
           this.fault('refused, yet changed', `${path} (${refusal})`);
     }
     const submitted = name === 'colleague' ? new Map<string, string>() : this.checkSubmitted(heads);
+    this.arrivals.add(submitted.keys());
+    this.checkVersions();
     // A shelf goes to the server without this workspace.
     await this.lookForLies(name === 'submitShelf' ? new Map() : submitted);
     return refusal;
@@ -284,6 +318,14 @@ export class World {
         this.fault(`a colleague's work is ${now ? 'replaced' : 'deleted'} on the server without a question`, path);
     }
     return submitted;
+  }
+
+  /** Checks that other versions are as they were, but for what this deed has brought. */
+  private checkVersions(): void {
+    const byDate = new Map([...this.items].map(([hash, files]) => [this.dates.get(hash)!, files]));
+    const current = this.dates.get(this.head) ?? 0;
+    for (const [fault, about] of this.keptVersions.compare(byDate, current, this.arrivals, this.revisions))
+      this.fault(fault, about);
   }
 
   /**
