@@ -7,7 +7,6 @@ import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } f
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
-import { removeVersionFiles } from '../store/state/version-files.ts';
 import { weigh, within } from '../store/threads/tasks.ts';
 import { checkLeft, markMoment, type Left } from '../store/working/working-copy.ts';
 import { writeJournal, type Journal } from './agreement/journal.ts';
@@ -97,11 +96,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       }
       for (const { local } of sorted.same) forbidWriting(work, local);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
-      saveAgreement(work, state);
-      removeVersionFiles(
-        store,
-        versions.filter((hash) => !state.versions.has(hash)),
-      );
+      saveAgreement(work, state, versions);
     }
     // Only now: a sync that fails before must leave open files open.
     if (wanted.force) giveUpOpenFiles(work, plan, isWhole);

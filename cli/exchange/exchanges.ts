@@ -1,7 +1,7 @@
 import { ProtoBaseExchange, ProtoCmdListExchanges, ProtoVersionExchange } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
 import { findChangelist, nameOf } from '../server/changelists.ts';
-import { exchangeKinds, exchangesOf } from '../server/exchanges.ts';
+import { exchangeKinds, exchangesOf, shownBy } from '../server/exchanges.ts';
 import { openFiles } from '../server/opened.ts';
 import { changeRecord } from '../server/replies/changelists.ts';
 import type { Given } from '../settings.ts';
@@ -29,10 +29,10 @@ export function listExchanges(input: Given): ProtoCmdListExchanges {
   const first = timeline(state, activeExperiment(state)).at(-1);
   // After a squash or in an experiment, the first version can have changes of its own.
   const isBase = first && !isEdited(new Trees(store.folder), first);
-  const base = records.done?.findLast(({ hash, kind }) => isBase && hash === first.hash && kind === exchangeKinds.sync);
-  if (base)
+  const change = isBase && shownBy(server, client.name, first.hash);
+  if (change)
     reply.setBaseexchange(
-      fill(new ProtoBaseExchange(), { hash: base.hash, change: changeRecord(findChangelist(server, base.change)) }),
+      fill(new ProtoBaseExchange(), { hash: first.hash, change: changeRecord(findChangelist(server, change)) }),
     );
   return reply;
 }

@@ -9,6 +9,7 @@ import { fill } from '../fill.ts';
 import { foldedHere } from '../paths.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending } from '../server/changelists.ts';
+import { setComplete } from '../server/clients.ts';
 import { fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
 import { checkNeighbours } from '../server/neighbours.ts';
@@ -176,11 +177,8 @@ function record(
   ];
   // A submitted changelist may have got another number, and its files with it.
   for (const statement of close) db.prepare(statement).run(client.name, change && number);
-  db.prepare('UPDATE client SET latest = ?, complete = ? WHERE name = ?').run(
-    number,
-    wasComplete ? number : client.complete,
-    client.name,
-  );
+  db.prepare('UPDATE client SET latest = ? WHERE name = ?').run(number, client.name);
+  if (wasComplete) setComplete(work, number);
   // Versions that were reconciled into the changelist are submitted with it.
   db.prepare(
     'UPDATE OR REPLACE exchange SET kind = 0, "change" = ? WHERE client = ? AND "change" = ? AND kind = 2',

@@ -77,7 +77,7 @@ const cases: Case[] = [
       await submit(ann);
     },
     files: { a: '22', b: '1' },
-    versions: [`${first} 2 @2`],
+    versions: ['Sent 2 @2'],
   },
   {
     what: 'a file that was edited on after a version',
@@ -88,7 +88,7 @@ const cases: Case[] = [
       await submit(ann);
     },
     files: { a: '333', b: '1' },
-    versions: ['Sent 3 @2', 'Draft 2', `${first} 3`],
+    versions: ['Sent 3 @2', 'Draft 2', 'Sent 3'],
   },
   {
     what: 'a file that was edited on after a version, by a submit that was stopped',
@@ -101,7 +101,7 @@ const cases: Case[] = [
       await ann.run('reconcile', 'included');
     },
     files: { a: '333', b: '1' },
-    versions: ['Sent 3 @2', 'Draft 2', `${first} 3`],
+    versions: ['Sent 3 @2', 'Draft 2', 'Sent 3'],
   },
   {
     what: 'a file that was staged and edited on',
@@ -112,7 +112,7 @@ const cases: Case[] = [
       await submit(ann);
     },
     files: { a: '333', b: '1' },
-    versions: [`${first} 3 @2`],
+    versions: ['Sent 3 @2'],
   },
   {
     what: 'a new file and a deleted one',
@@ -123,7 +123,7 @@ const cases: Case[] = [
       await submit(ann);
     },
     files: { a: '1', new: 'n' },
-    versions: [`${first} 1 @2`],
+    versions: ['Sent 1 @2'],
   },
   {
     what: 'a squash',
@@ -147,7 +147,7 @@ const cases: Case[] = [
       await ann.run('use', 'experiment');
     },
     files: { a: '22', b: '1' },
-    versions: [`${first} 2`],
+    versions: ['Sent 2'],
   },
   {
     what: 'a file that was saved and then freed',
@@ -201,9 +201,89 @@ test('what was edited during a submit, or is in no changelist, stays a change', 
     () => submit(ann),
   );
   assert.deepEqual(await changed(ann), ['a', 'b']);
-  assert.deepEqual(await history(ann), ['Sent 3 @2', 'Draft 2', `${first} 3`]);
+  assert.deepEqual(await history(ann), ['Sent 3 @2', 'Draft 2', 'Sent 3']);
   await ann.run('restore', 'version', 'HEAD', '--mode=hard');
   assert.deepEqual(ann.files(), { a: '333', b: '1', c: '1' });
+});
+
+/** Goes from where a colleague's "a" has come back to where it hasn't, with a draft of "a" there. */
+const standings: Record<string, (ann: Workspace, syncs: () => Promise<unknown>) => Promise<() => Promise<unknown>>> = {
+  'in an experiment': async (ann, syncs) => {
+    await ann.run('create', 'experiment', 'Fog');
+    edit(ann, 'a', 'draft');
+    await ann.save('Draft');
+    await ann.run('use', 'experiment');
+    await syncs();
+    await ann.run('use', 'experiment', 'Fog');
+    return () => ann.run('use', 'experiment');
+  },
+  'on an older version': async (ann, syncs) => {
+    edit(ann, 'a', 'draft');
+    const draft = await ann.save('Draft');
+    edit(ann, 'a', '1');
+    await ann.save('Back');
+    await syncs();
+    const { head } = await ann.run('list', 'versions');
+    await ann.run('restore', 'version', draft);
+    return () => ann.run('restore', 'version', head.target);
+  },
+};
+
+for (const [where, stand] of Object.entries(standings))
+  for (const [what, deed, own] of [
+    ['a submit', (ann: Workspace) => submit(ann), '22'],
+    ['a free', (ann: Workspace) => ann.run('revert', 'b'), '1'],
+  ] as const)
+    test(`${what} ${where} takes no other version back to older files`, async () => {
+      using team = await Team.make({ a: '1', b: '1' });
+      const { ann, bob } = team;
+      for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+      const goBack = await stand(ann, async () => {
+        await change(bob, 'a', 'newer');
+        await submit(bob);
+        await ann.run('sync', 'changelist', '--rebase');
+      });
+      await change(ann, 'b', '22');
+      await deed(ann);
+      await goBack();
+      assert.deepEqual([ann.files(), await changed(ann)], [{ a: 'newer', b: own }, []]);
+    });
+
+test('versions below a stacked sync get what is submitted, and nothing of the sync', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist');
+  await change(bob, 'a', 'newer');
+  await submit(bob);
+  await ann.run('sync', 'changelist');
+  await change(ann, 'b', '22');
+  await submit(ann);
+  assert.deepEqual(await history(ann), ['Sent 5 @3', `${first} 1`]);
+  await ann.run('restore', 'version', (await ann.run('list', 'versions')).versionsList[1].hash);
+  assert.deepEqual(ann.files(), { a: '1', b: '22' });
+});
+
+test('the version that shows the files of the server is named after their changelist, once it has all of them', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  const base = async (): Promise<string> => (await ann.run('list', 'exchanges')).baseexchange.change.change;
+  const send = async (workspace: Workspace, path: string, text: string): Promise<void> => {
+    await change(workspace, path, text);
+    await workspace.run('submit', 'cl', '--description', text);
+  };
+  await send(ann, 'a', 'two');
+  await send(ann, 'a', 'three');
+  assert.deepEqual([await history(ann), await base()], [['three 5 @3'], '3']);
+  await send(bob, 'b', 'four');
+  await send(ann, 'a', 'five');
+  assert.deepEqual([await history(ann), await base()], [['three 4 @3 @5'], '3']);
+  await ann.run('sync', 'changelist', '--rebase');
+  assert.deepEqual([await history(ann), await base()], [['five 4'], '5']);
+  // A version on top shows the older files, until all versions follow.
+  await ann.run('sync', 'changelist', '1');
+  await ann.run('sync', 'changelist', '--rebase');
+  assert.deepEqual([await history(ann), await base()], [['five 4', 'five 4'], '5']);
 });
 
 test('whoever goes back and forth between versions meets no conflict with what was submitted in between', async () => {

@@ -48,8 +48,13 @@ export function syncedAt({ db }: Server, client: string, hash: string): number |
   return (query.get(client, hash) as { last: number | null }).last ?? undefined;
 }
 
-/** The first changelist that was submitted from a version. */
-export function submittedFrom({ db }: Server, client: string, hash: string): number | undefined {
-  const query = db.prepare('SELECT min("change") AS first FROM exchange WHERE client = ? AND hash = ? AND kind = 0');
-  return (query.get(client, hash) as { first: number | null }).first ?? undefined;
+/**
+ * The changelist whose files a version shows, unless it has changes of its own: that of the last sync, or else the first one
+ * that was submitted from it.
+ */
+export function shownBy(server: Server, client: string, hash: string): number | undefined {
+  const query = server.db.prepare(
+    'SELECT min("change") AS first FROM exchange WHERE client = ? AND hash = ? AND kind = 0',
+  );
+  return syncedAt(server, client, hash) ?? (query.get(client, hash) as { first: number | null }).first ?? undefined;
 }

@@ -40,15 +40,21 @@ export async function updateStore(
 ): Promise<void> {
   const coming = Array.from(files, ([local, revision]) => givenAt(work, local, revision)).flat();
   const sent = submitted ? { change: submitted, paths: new Set(coming.map(([path]) => path)) } : undefined;
+  const before = state.versions.hashes;
   await updateVersions(work, state, coming, sent);
-  saveAgreement(work, state);
+  saveAgreement(work, state, before);
 }
 
-/** Saves the state, and marks both sides as equal. */
-export function saveAgreement(work: Work, state: State): void {
-  writeState(work.store, state);
+/** Saves the state, and marks both sides as equal. Some of the versions from `before` may have got another hash. */
+export function saveAgreement(work: Work, state: State, before: readonly string[]): void {
+  const { store } = work;
+  writeState(store, state);
   writeMark(work, markFor(work, state));
-  if (hasJournal(work.store)) forgetJournal(work.store);
+  if (hasJournal(store)) forgetJournal(store);
+  removeVersionFiles(
+    store,
+    before.filter((hash) => !state.versions.has(hash)),
+  );
 }
 
 /** Updates whichever side is older, after a command that changed only one of them or was killed. */
@@ -76,11 +82,7 @@ export async function agree(work: Work, state: State): Promise<void> {
     if (head && !state.versions.get(head)) await updateBelow(head, work, state);
     await updateServer(work, state, isAhead ? undefined : told);
   }
-  saveAgreement(work, state);
-  removeVersionFiles(
-    store,
-    before.filter((hash) => !state.versions.has(hash)),
-  );
+  saveAgreement(work, state, before);
 }
 
 /**

@@ -4,7 +4,7 @@ import { hasExecutableBits } from '../../modes.ts';
 import { fileOnDisk } from '../../server/disk.ts';
 import { isExecutable, isLink } from '../../server/file-type.ts';
 import type { Had } from '../../server/have.ts';
-import type { Revision } from '../../server/revisions.ts';
+import { isDeleted, type Revision } from '../../server/revisions.ts';
 import { openSite } from '../../server/site.ts';
 import { isSafePath } from '../../server/view.ts';
 import type { Given } from '../../settings.ts';
@@ -24,6 +24,15 @@ export function itemOf({ hash, size, type, time }: Content): Item {
   const item: Item = { type: isLink(type) ? 'L' : 'F', hash, size, mtime: time };
   return isExecutable(type) ? { ...item, executable: true } : item;
 }
+
+/** Whether a revision is what a version holds. */
+export const isOf =
+  (item: Item) =>
+  (revision: Revision): boolean =>
+    !isDeleted(revision) &&
+    revision.hash === item.hash &&
+    isLink(revision.type) === (item.type === 'L') &&
+    (process.platform === 'win32' || isExecutable(revision.type) === Boolean(item.executable));
 
 /** A file to write, by its place in the client workspace, or to delete when there is no content. */
 export type Change = readonly [local: string, content: Content | undefined];

@@ -1,7 +1,6 @@
 import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { setComplete } from '../../server/clients.ts';
-import { isExecutable, isLink } from '../../server/file-type.ts';
 import { findHad, hadBelow, noteHad } from '../../server/have.ts';
 import { findOpen, putOpen } from '../../server/opened.ts';
 import { isDeleted, revisionsByPath, type Revision } from '../../server/revisions.ts';
@@ -11,7 +10,7 @@ import type { State } from '../../store/state/state.ts';
 import { CurrentReader, differences, type Edit, type Item, type TreeReader } from '../../store/contents/tree.ts';
 import { writeVersions } from '../../store/state/version-files.ts';
 import type { Version } from '../../store/state/version-list.ts';
-import { allGiven, itemOf } from './server-contents.ts';
+import { allGiven, isOf, itemOf } from './server-contents.ts';
 import { Trees, type Settle } from './layers.ts';
 import type { Work } from './work.ts';
 
@@ -106,13 +105,8 @@ function standsFor(
   from: Item | undefined,
   own: Item | undefined,
 ): Revision | undefined {
-  const holds = (item: Item) => (each: Revision) =>
-    !isDeleted(each) &&
-    each.hash === item.hash &&
-    isLink(each.type) === (item.type === 'L') &&
-    (process.platform === 'win32' || isExecutable(each.type) === Boolean(item.executable));
-  const made = from && revisions.findLast(holds(from));
-  if (own) return revisions.findLast((each) => each.rev > (made?.rev ?? 0) && holds(own)(each)) ?? made;
+  const made = from && revisions.findLast(isOf(from));
+  if (own) return revisions.findLast((each) => each.rev > (made?.rev ?? 0) && isOf(own)(each)) ?? made;
   // A file that is deleted here is a change, unless the server has none either. One that came back since is another file.
   const newest = revisions.at(-1);
   return newest && isDeleted(newest) ? undefined : made;

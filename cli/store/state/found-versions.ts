@@ -33,9 +33,9 @@ interface Gap {
 export function findGap(store: Store, state: State): Gap | undefined {
   const isRemoved = readRemoved(store, state);
   const unknown = versionFiles(store, (hash) => state.versions.has(hash) || isRemoved(hash));
-  // A sync gives the first version another hash, but not another date.
-  const roots = new Set(unknown.length ? Array.from(rootsOf(state), ({ date }) => date) : []);
-  const lost = unknown.flatMap((hash) => readVersion(store, hash) ?? []).filter((each) => !roots.has(each.date));
+  // A version that shows another changelist gets another hash, but not another date.
+  const dates = new Set(unknown.length ? Array.from(state.versions, ({ date }) => date) : []);
+  const lost = unknown.flatMap((hash) => readVersion(store, hash) ?? []).filter((each) => !dates.has(each.date));
   const removed = [...state.versions.hashes, ...state.experiments.map(({ id }) => id)].filter(isRemoved);
   return lost.length || removed.length ? { lost, removed } : undefined;
 }
