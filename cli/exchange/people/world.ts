@@ -7,7 +7,7 @@ import { mock } from 'node:test';
 import { digestOf } from '../../store/disk/digest.ts';
 import { objectPath } from '../../store/contents/objects.ts';
 import { Killer, orvikHere, orvikWith } from '../../testing.ts';
-import { Arrivals, KeptVersions } from './kept-versions.ts';
+import { Arrivals, KeptVersions, type Saved } from './kept-versions.ts';
 import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
 
 export const main = '//depot/main';
@@ -55,8 +55,8 @@ export class World {
   /** Numbers the contents, to tell which is newer. */
   now = 0;
   newest = 0;
-  /** The contents of all versions that the window has listed, by their hashes. */
-  readonly items = new Map<string, Map<string, string>>();
+  /** All versions that the window has listed, by their hashes. */
+  readonly saved = new Map<string, Saved>();
   /** Depot paths of files that were opened with the work of an experiment. */
   readonly sent = new Set<string>();
   /** What Ann has ever ignored: on a version without that list it may still be no change. */
@@ -76,10 +76,8 @@ export class World {
   /** Contents given up for the side of the others, which stays so when the submit is refused afterwards. */
   private settled = new Set<string>();
   private head = '';
-  /** The dates of these versions, which stay when a sync gives one another hash. */
-  private readonly dates = new Map<string, number>();
   /** What Ann could reach after the last step. */
-  private reached: Map<string, string[]> | undefined;
+  private reached = new Map<string, string[]>();
   private readonly keptVersions = new KeptVersions();
   /** What the present deed brings to versions. */
   arrivals = new Arrivals();
@@ -119,6 +117,8 @@ export class World {
       await ann.sync();
       await ann.track(track, true);
     }
+    world.reached = await world.kept();
+    world.checkVersions();
     return world;
   }
 
@@ -202,7 +202,7 @@ export class World {
 
   /** Returns contents of versions that the store lacks, since they are untracked: the server must have them. */
   private async readVersions(add: (hash: string, place: string) => void): Promise<[hash: string, path: string][]> {
-    const { ann, listed, items } = this;
+    const { ann, listed, saved } = this;
     const { activeid, experimentsList } = await ann.experiments();
     const { versionsList, head } = await ann.versions();
     listed.set(
@@ -214,7 +214,7 @@ export class World {
     for (const { id, hash } of experimentsList)
       if (hash) listed.set(id, [...new Set([...(listed.get(id) ?? []), hash])]);
     const missing: [string, string][] = [];
-    items.clear();
+    saved.clear();
     for (const [id, hashes] of listed)
       for (const hash of hashes) {
         const { body, failure } = await this.orvik(ann.root, 'describe', 'version', hash);
@@ -224,8 +224,8 @@ export class World {
           if (existsSync(objectPath(join(ann.root, '.orvik'), item.hash)))
             add(item.hash, `version ${id} ${hash} ${path}`);
           else missing.push([item.hash, path]);
-        items.set(hash, new Map(files.map(([path, item]) => [path, item.hash])));
-        this.dates.set(hash, body.version.date);
+        const contents = files.map(([path, item]): [string, string] => [path, item.hash]);
+        saved.set(hash, { date: body.version.date, files: new Map(contents) });
       }
     this.head = head?.hash ?? '';
     return missing;
@@ -265,7 +265,7 @@ export class World {
     this.settled = new Set();
     this.arrivals = new Arrivals();
     const { ann } = this;
-    const before = this.reached ?? (await this.kept());
+    const before = this.reached;
     const files = ann.files();
     const heads = new Map([...this.revisions].map(([path, known]) => [path, [...known.keys()].at(-1)]));
     let refusal = '';
@@ -322,10 +322,9 @@ export class World {
 
   /** Checks that other versions are as they were, but for what this deed has brought. */
   private checkVersions(): void {
-    const byDate = new Map([...this.items].map(([hash, files]) => [this.dates.get(hash)!, files]));
-    const current = this.dates.get(this.head) ?? 0;
-    for (const [fault, about] of this.keptVersions.compare(byDate, current, this.arrivals, this.revisions))
-      this.fault(fault, about);
+    const { saved, head, arrivals, revisions } = this;
+    for (const [fault, path] of this.keptVersions.compare([...saved.values()], saved.get(head), arrivals, revisions))
+      this.fault(fault, path);
   }
 
   /**
@@ -345,7 +344,7 @@ export class World {
     const given = new Map<string, string | undefined>(
       fstatsList.map((file: any) => [file.filerelpath, this.revisions.get(file.depotfile)?.get(file.haverev)]),
     );
-    const current = this.head ? this.items.get(this.head) : given;
+    const current = this.head ? this.saved.get(this.head)?.files : given;
     const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
     const { ignoredList } = await ann.run('is', 'ignored', ...Object.keys(disk), 'none');
     const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));
