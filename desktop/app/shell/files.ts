@@ -7,13 +7,14 @@ import { removeTemporary } from './run-folder.ts';
 import { isPackageFolder } from './system/macos.ts';
 
 function status(stats: fs.Stats): FileStatus {
-  const { size, mode, mtimeMs, ctimeMs, birthtimeMs } = stats;
+  const { size, mode, uid, mtimeMs, ctimeMs, birthtimeMs } = stats;
   return {
     isFile: stats.isFile(),
     isDirectory: stats.isDirectory(),
     isSymbolicLink: stats.isSymbolicLink(),
     size,
     mode,
+    uid,
     mtimeMs,
     ctimeMs,
     birthtimeMs,
