@@ -21,10 +21,11 @@ import { describe, test } from 'node:test';
 import { isTrusted } from '../files.ts';
 import { orvikHere, run, Workspace } from '../testing.ts';
 import { asidePath } from './working/aside.ts';
+import { start as startKeeping } from './working/keep-job.ts';
 import { start as startPlacing } from './working/place-job.ts';
 import { digestOf } from './disk/digest.ts';
 import { objectPath } from './contents/objects.ts';
-import { TreeReader } from './contents/tree.ts';
+import { TreeReader, type Item } from './contents/tree.ts';
 import { openStore, readState, storeAt, writeState, type Experiment, type State, type Store } from './state/state.ts';
 import { markOf, noteUndertaking } from './working/unfinished.ts';
 import { noteWritten } from './working/written.ts';
@@ -185,6 +186,17 @@ describe('a store that somebody else made reaches nothing outside its workspace'
       run: [['stage', '--', '.']],
       says: /is a link/,
     },
+    {
+      what: 'a link to the contents of another store, and a listing that gives them a wrong size',
+      lay(trap) {
+        const hash = digestOf('evil');
+        const tree = trap.keep(JSON.stringify([['a', 'F', hash, 3, 0]]));
+        trap.edit((state) => (state.versions.get(state.head.hash)!.tree = tree));
+        trap.link(`.orvik/objects/${hash.slice(0, 2)}`);
+      },
+      run: [['restore', 'version', 'main', '--mode=hard']],
+      says: /damaged or missing/,
+    },
     ...['../precious', 'dd/../../precious', ''].map((path) => ({
       what: `unfinished work at "${path}"`,
       lay: (trap: Trap) =>
@@ -326,13 +338,19 @@ test('no workspace is made in the store of another one', async () => {
   assert.deepEqual(readdirSync(trap.store.folder), before);
 });
 
-test('no thread writes behind a link, however it got there', async () => {
+test('no thread reads or writes behind a link, however it got there', async () => {
   using trap = await Trap.make();
   trap.keep('evil');
-  symlinkSync('..', join(trap.root, 'way'));
   const { folder } = trap.store;
   const jobs = startPlacing({ root: trap.root, folder, since: undefined });
+  const keeping = startKeeping({ root: trap.root, folder });
   const item = { type: 'F', hash: digestOf('evil'), size: 4, mtime: 0 };
+  // Where there was a real folder a moment ago.
+  jobs['place']!(JSON.stringify([['way/precious', item]]));
+  assert.equal((keeping['keep']!('["way/precious"]') as [{ item: Item }])[0].item.hash, item.hash);
+  rmSync(join(trap.root, 'way'), { recursive: true });
+  symlinkSync('..', join(trap.root, 'way'));
+  assert.deepEqual(keeping['keep']!('["way/precious"]'), [undefined]);
   const paths = ['way/precious', 'way/new', 'way/new/deep', '../precious'];
   for (const job of ['place', 'fill'])
     assert.deepEqual(

@@ -185,7 +185,7 @@ async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
   const inTheWay = checkWay(store.root, plan);
   const folders = new RealFolders(store.root);
   for (const [path, item] of writes) {
-    if (!folders.has(dirname(path))) continue;
+    if (!folders.hasStill(dirname(path))) continue;
     const place = diskPath(store.root, path);
     if (isChangedSince(statsAt(place), undertaking.since) && isLeftover(store.root, path, item)) rmSync(place);
   }
