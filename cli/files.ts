@@ -1,11 +1,14 @@
 import {
   accessSync,
   chmodSync,
+  closeSync,
   constants,
   existsSync,
   fstatSync,
   lstatSync,
+  openSync,
   readFileSync,
+  readSync,
   realpathSync,
   rmSync,
   statSync,
@@ -79,10 +82,34 @@ export function ownFile(folder: string, name: string): string {
 
 export function readIfThere(path: string): string {
   try {
-    return readFileSync(path, 'utf8');
+    // Asked for text, Node would read a file of any size before it refuses.
+    return readFileSync(path).toString();
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
     throw error;
+  }
+}
+
+/** Far more than anybody writes by hand. */
+const mostBytesOfText = 1024 * 1024;
+
+/**
+ * A text that people write by hand, such as settings; empty where there is no file. In a folder from elsewhere it may be of
+ * any size, or lead to something without an end.
+ */
+export function readShortText(path: string): string {
+  if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return '';
+  const file = openSync(path, 'r');
+  try {
+    const text = Buffer.allocUnsafe(mostBytesOfText + 1);
+    let length = 0;
+    for (let read = -1; read && length < text.length; length += read)
+      read = readSync(file, text, length, text.length - length, null);
+    if (length === text.length)
+      throw new Failure('refused', `${path} is longer than 1 MB, so it isn't read. Shorten or remove it.`);
+    return text.toString('utf8', 0, length);
+  } finally {
+    closeSync(file);
   }
 }
 

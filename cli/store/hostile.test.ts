@@ -417,6 +417,15 @@ describe('every command ends, whatever a strange store says', () => {
       run: [['status']],
       says: /^new +a(\/a)*\/y\n(?!.*x\n)/m,
     },
+    ...[
+      { name: '.xqignore', run: [['status']] },
+      { name: '.xqconfig', run: [['describe', 'config']] },
+    ].map(({ name, run }) => ({
+      what: `a ${name} of any size`,
+      lay: (trap: Trap) => writeFileSync(join(trap.root, name), Buffer.alloc(2 ** 21)),
+      run,
+      says: new RegExp(`${name} is longer than 1 MB`),
+    })),
     {
       what: 'versions and experiments that come before themselves',
       lay: (trap) =>

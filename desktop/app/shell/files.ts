@@ -130,7 +130,8 @@ export const fileCalls: SyncAnswers<HostSyncCall> = {
   },
   readText(path) {
     refuseEndless(path);
-    return fs.readFileSync(path, 'utf8');
+    // Asked for text, Node would read a file of any size before it refuses.
+    return fs.readFileSync(path).toString();
   },
   writeFile(path, data, how = 'plain') {
     const content = 'text' in data ? data.text : Buffer.from(data.base64, 'base64');
