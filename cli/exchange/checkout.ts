@@ -12,8 +12,8 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
-import { ignoredElsewhere } from '../store/scan/other-lists.ts';
-import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { onceIgnored } from '../store/scan/lifted.ts';
+import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { touch } from '../store/working/touch.ts';
 import { findStore } from './agreement/work.ts';
@@ -69,10 +69,11 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
   const { root } = site.paths;
   const store = findStore(root);
-  const rules = new Rules([], readIgnoreFile(root), store && ignoredElsewhere(store, readState(store)));
+  const rules = new Rules([], readIgnoreFile(root), store && onceIgnored(store, readState(store)));
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
-    if (!file && rules.isIgnoredElsewhere(local, false)) continue;
+    const stats = file ? undefined : fileOnDisk(site, local);
+    if (stats && (rules.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
     if (!file?.open && (file?.had || !file?.head || isDeleted(file.head)))
       checkOutFile(site, opener, file, local, site.paths.relative(local));
   }

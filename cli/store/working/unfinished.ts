@@ -21,6 +21,8 @@ export interface Undertaking {
   since: Moment;
   /** `State.given` before the restore. */
   given?: string | undefined;
+  /** The version on which the folder stood. */
+  from?: string;
 }
 
 const notePath = (folder: string): string => join(folder, 'unfinished.json');
