@@ -130,13 +130,11 @@ const cases: Record<string, Case> = {
       workspace.write(renders);
       await workspace.save('second');
       await workspace.run('restore', 'item', first, '.xqignore');
-      await workspace.save('third');
-      workspace.remove('renders');
-      workspace.write(renders);
-      await workspace.run('restore', 'version', first);
+      await workspace.run('create', 'version', '--description', 'third');
+      for (let i = 0; i < 2; i++) await workspace.run(...discard);
     },
-    files: { text: '1', '.xqignore': '*.tmp\n' },
-    status: {},
+    files: { ...renders, text: '1', '.xqignore': '*.tmp\n' },
+    status: { 'renders/one': 8, 'renders/two': 8 },
   },
   'where a pattern that takes files in again brings them back': {
     async steps(workspace) {
