@@ -59,15 +59,16 @@ export function onceIgnored(store: Store, state: State): OnceIgnored[] {
   const notes = readNotes(store, state);
   if (!notes.length) return [];
   const { versions, head } = state;
+  const here = homeOf(folder);
   const reader = new CurrentReader(folder);
   const line = new Set(Array.from(lineOf(versions, versions.get(head.hash)), ({ hash }) => hash));
-  const namedBy = (version: string): string[] =>
+  const namedBy = (version: string): readonly string[] =>
     line.has(version) ? [] : linesOf(listIn(folder, reader, versions.get(version)?.tree ?? ''));
   return notes.map(({ patterns, until, home, from }) => {
-    const list = typeof from === 'string' ? namedBy(from) : [];
-    const named = typeof from === 'number' ? patterns : patterns.filter((each) => list.includes(each));
+    const list = typeof from === 'number' ? patterns : namedBy(from ?? '');
+    const named = patterns.filter((each) => list.includes(each));
     return {
-      until: home === homeOf(folder) ? until : firstLook(folder),
+      until: home === here ? until : firstLook(folder),
       patterns: patterns.join('\n'),
       named: named.join('\n'),
     };
@@ -97,10 +98,8 @@ export function noteLifted(store: Store, { writes, deletes, supply, from }: Repl
   const next = writes.find(([path]) => path === ignoreFile)?.[1];
   if (!next && !deletes.includes(ignoreFile)) return;
   if (next && supply && !existsSync(objectPath(folder, next.hash))) takeContent({ folder, supply }, next.hash);
-  const [before, after] = [readIgnoreFile(root), next ? storedText(folder, next.hash) : ''].map(linesOf) as [
-    string[],
-    string[],
-  ];
+  const before = linesOf(readIgnoreFile(root));
+  const after = linesOf(next ? storedText(folder, next.hash) : '');
   const added: Lifted = { patterns: without(before, after), until: presentTime(folder), home: homeOf(folder), from };
   const others = readNotes(store).map((each) => ({
     ...each,

@@ -78,6 +78,8 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   // discard.
   const laterPatterns = listIn(store.folder, reader, tree);
   const later = new Rules([], laterPatterns);
+  /** What the current version ignores, whatever somebody has done to the ignore file since. */
+  const saved = new Rules([], listIn(store.folder, current, head));
   const paths = new Set([...states.keys(), ...different]);
   /** Files about to be replaced whose stored content is missing: they are stored again first. */
   const only: string[] = [];
@@ -97,7 +99,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
       if (same) continue;
     }
     const isNew = isPresent && !current.file(head, path);
-    const isIgnored = isNew && later.isIgnored(path, false);
+    const isIgnored = isPresent && later.isIgnored(path, false) && (isNew || saved.isIgnored(path, false));
     if (!isIgnored && mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
     if (!isIgnored && mode === 'merge' && bits && !sameContent(current.file(head, path), wanted)) throw uncommitted();
     const keepsChanges = mode === 'merge' || mode === 'keep-changes';
@@ -114,15 +116,15 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   // the only copy. They do so when changes are discarded, and where the version has another ignore file, which doesn't name
   // them: else it would show changes that nobody has made.
   const isIgnoreFileRestored = patterns !== laterPatterns && rules.covers(ignoreFile) && !stays.has(ignoreFile);
-  const isNamedHere = (path: string): boolean => isIgnoreFileRestored && !later.isIgnored(path, false);
+  const isTakenIn = (path: string): boolean => isIgnoreFileRestored && !later.isIgnored(path, false);
   const isSaved = (path: string, item: Item): boolean => {
     const own = current.file(stage, path);
     return !!own && !sameContent(own, item) && hasContent(store.folder, own) && holds(store.root, path, own);
   };
   if (patterns && !isFirstIgnoreFile(store.root, ignoreFile) && (mode === 'hard' || isIgnoreFileRestored))
     for (const [path, item] of reader.files(tree)) {
-      if (!rules.isOnlyIgnored(path) || !(mode === 'hard' || isNamedHere(path))) continue;
-      const isFree = !obstacleAt(store.root, path) || (isNamedHere(path) && isSaved(path, item));
+      if (!rules.isOnlyIgnored(path) || !(mode === 'hard' || isTakenIn(path))) continue;
+      const isFree = !obstacleAt(store.root, path) || (isTakenIn(path) && isSaved(path, item));
       // What a server has given since they are ignored isn't in the store.
       if (!isFree || !hasContent(store.folder, item)) continue;
       plan.writes.push([path, item]);
