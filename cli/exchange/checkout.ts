@@ -11,8 +11,8 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
-import { ignoredElsewhere } from '../store/scan/other-lists.ts';
-import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { onceIgnored } from '../store/scan/lifted.ts';
+import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { findStore } from './agreement/work.ts';
 import { openForWork } from './agreement/writable.ts';
@@ -62,10 +62,11 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
   const { root } = site.paths;
   const store = findStore(root);
-  const rules = new Rules([], readIgnoreFile(root), store && ignoredElsewhere(store, readState(store)));
+  const rules = new Rules([], readIgnoreFile(root), store && onceIgnored(store, readState(store)));
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
-    if (!file && rules.isIgnoredElsewhere(local, false)) continue;
+    const stats = file ? undefined : fileOnDisk(site, local);
+    if (stats && (rules.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
     if (file?.open) allowWriting(site, local);
     else if (file?.had || !file?.head || isDeleted(file.head))
       checkOutFile(site, opener, file, local, site.paths.relative(local));
