@@ -175,7 +175,7 @@ test('a good file mends the damaged copy that the server has of it', async () =>
 });
 
 /** Lets the mode of some files be changed no more while `work` runs: the system answers with this code. */
-async function withFixedMode(name: string, code: string, work: () => Promise<void>): Promise<void> {
+async function withFixedMode(name: string, code: string, work: () => Promise<unknown>): Promise<void> {
   const { chmodSync: change } = fs;
   fs.chmodSync = (path, mode) => {
     if (basename(String(path)) === name) throw Object.assign(new Error(code), { code, path });
@@ -205,6 +205,22 @@ test('a file that belongs to another account, as a container leaves it, ends no 
     assert.equal((await ann.run('revert', 'out.png', '--keep-changes')).closedList.length, 1);
     await ann.run('submit', 'cl', '--description', 'More');
   });
+});
+
+test('a read-only file of another account keeps nobody from the other files that are checked out', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('checkout', 'a', 'b');
+  for (const way of [
+    ['login', '--password-env', 'PW'],
+    ['checkout', 'a', 'b'],
+    ['checkout', '...'],
+  ]) {
+    for (const path of ['a', 'b']) chmodSync(join(ann.root, path), 0o444);
+    await withFixedMode('a', 'EPERM', () => ann.run(...way));
+    assert.equal(statSync(join(ann.root, 'b')).mode & 0o200, 0o200, way.join(' '));
+  }
 });
 
 test('what fails after a submit is no failure of the submit', async () => {
