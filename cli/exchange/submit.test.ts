@@ -295,6 +295,25 @@ for (const [what, deed, meets] of returns)
     assert.deepEqual([ann.files(), bob.files()], [mine, mine]);
   });
 
+test('a submit that is refused changes nothing about a file that was copied back', async () => {
+  using team = await Team.make({ boat: 'old' });
+  const { ann, bob } = team;
+  await bob.run('sync', 'changelist', '--rebase');
+  await bob.run('checkout', 'boat');
+  bob.write({ boat: 'new' });
+  await bob.run('submit', 'cl', '--description', 'Today');
+  await ann.run('sync', 'changelist', '--rebase');
+  const { changelist } = await ann.run('create', 'changelist', '--description', 'Mine');
+  await ann.run('checkout', 'boat', '--changelist', changelist);
+  copyBack(ann, 'boat', 'old');
+  await ann.run('shelve', changelist);
+  assert.match(await ann.failure('submit', 'cl', changelist), /Delete the shelf/);
+  // She has noticed, and goes on from the newer one.
+  ann.write({ boat: 'new and mine' });
+  await ann.run('remove', 'shelve', changelist);
+  await ann.run('submit', 'cl', changelist);
+});
+
 for (const what of ['changed', 'deleted'])
   test(`whoever keeps an older content in a sync is asked once, also where others have ${what} the file`, async () => {
     using team = await Team.make({ boat: 'old' });
