@@ -315,7 +315,7 @@ test('a submit that is refused changes nothing about a file that was copied back
 });
 
 for (const what of ['changed', 'deleted'])
-  test(`whoever keeps an older content in a sync is asked once, also where others have ${what} the file`, async () => {
+  test(`whoever keeps an older content in a sync is asked once, also where others have ${what} the file`, async (context) => {
     using team = await Team.make({ boat: 'old' });
     const { ann, bob } = team;
     const submit = async (isLast: boolean): Promise<void> => {
@@ -327,7 +327,11 @@ for (const what of ['changed', 'deleted'])
     await submit(false);
     await ann.run('sync', 'changelist', '--rebase');
     copyBack(ann, 'boat', 'old');
+    // By his clock, which is ahead of hers, it is from the future.
+    const later = Date.now() + 600_000;
+    const clock = context.mock.method(Date, 'now', () => later);
     await submit(true);
+    clock.mock.restore();
     assert.equal(conflictOf(await ann.failure('sync', 'changelist', '--rebase')), 'sync/2');
     const [{ data }] = (await ann.run('list', 'conflicts', 'local')).conflictsList;
     const { myversion, theirversion } = data;
