@@ -168,7 +168,10 @@ export function layFoundation(state: State, message: string, given: string): Ver
   return version;
 }
 
-/** Gives a version a new hash and message, since it shows another changelist now. */
+/**
+ * Gives a version a new hash and message, since it shows another changelist now. The server knows changelists by the hashes of
+ * versions: a backup that brings the older list back has the older hash, and so the older changelist.
+ */
 export function renewVersion(state: State, { hash: from, ...before }: Version, message: string): Version {
   const version: Version = { ...before, hash: randomName(32), message };
   const to = version.hash;
