@@ -1,14 +1,7 @@
 import { readFileSync } from 'node:fs';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { applicationData } from '../common/application-data.ts';
 import { closeToOthers } from './files.ts';
-
-/** The folder in which programs keep the data of this user. */
-export function applicationData(): string {
-  if (process.platform === 'win32') return process.env['APPDATA'] || join(homedir(), 'AppData', 'Roaming');
-  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
-  return process.env['XDG_CONFIG_HOME'] || join(homedir(), '.config');
-}
 
 /** Where orvik keeps what belongs to no workspace: sign-ins, and the servers of this machine with all their files. */
 export function ownFolder(): string {

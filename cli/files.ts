@@ -13,12 +13,11 @@ import {
   rmSync,
   statSync,
   writeFileSync,
-  type Stats,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Failure } from './failure.ts';
 import { isWithin } from './paths.ts';
-import { renameOver } from './rename-over.ts';
+import { renameOver } from '../common/rename-over.ts';
 
 function isFile(path: string): boolean {
   try {
@@ -49,21 +48,6 @@ export function hasOneOwner(folder: string, above: string): boolean {
   // For a folder that doesn't exist yet, its parent counts.
   return stats ? stats.uid === lstatSync(above, { throwIfNoEntry: false })?.uid : hasOneOwner(dirname(folder), above);
 }
-
-type Owned = Pick<Stats, 'uid' | 'mode'>;
-
-/**
- * Whether a store counts for whoever looks at the folder that holds it, or at one below. In a shared folder such as /tmp,
- * another user could put one that would apply to all folders there. So it has to be the user's own or the system's, or one
- * owner has the store, its folder and the one below. In the very folder that is looked at, it may also be a team's, unless
- * anybody may write there.
- *
- * The window finds workspaces by the same rule.
- */
-export const isTrusted = (user: number | undefined, store: Owned, holder: Owned, below?: Owned): boolean =>
-  [0, user].includes(store.uid) ||
-  [holder, below ?? holder].every(({ uid }) => uid === store.uid) ||
-  (!below && !(holder.mode & 0o002));
 
 /** Whether root works in a folder of its own. In any other, it has become the owner: see owner.ts. */
 export const rootsWork = { isOwn: false };

@@ -1,7 +1,7 @@
 import { existsSync, lstatSync, statSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
-import { applicationData } from './app-data.ts';
+import { applicationData } from '../common/application-data.ts';
 import { rootsWork } from './files.ts';
 import { absolute, storeName } from './paths.ts';
 

@@ -2,7 +2,7 @@ import { writeSync } from 'node:fs';
 import type { Failure } from './failure.ts';
 import { isAtTerminal } from './files.ts';
 import type { Message } from './frame.ts';
-import { pause } from './pause.ts';
+import { pause } from '../common/pause.ts';
 
 /**
  * What a command answers: a record of the wire schema, a text, or a plain `body` for JSON. `record` then makes the

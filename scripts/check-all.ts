@@ -44,7 +44,7 @@ function testAsPlainUser(pattern: string, concurrency: number): void {
 }
 
 node('scripts/lint.ts');
-const programs = '{cli,desktop,scripts,td}/**/*.test.ts';
+const programs = '{cli,common,desktop,scripts,td}/**/*.test.ts';
 test(programs, 4);
 if (process.getuid?.() === 0) testAsPlainUser(programs, 4);
 node('node_modules/@angular/cli/bin/ng.js', 'test');

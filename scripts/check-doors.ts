@@ -53,12 +53,15 @@ export function brokenRule(from: string, to: string): string | undefined {
   if (there === 'td/render' && (here === 'td' || here === 'cli'))
     return to === 'td/render/index.ts' ? undefined : 'td/render must be imported through its index.ts';
   if (here === 'td') return 'the thumbnail daemon is a separate program';
+  if (here === 'common') return 'what all programs share must not know any of them';
+  if (there === 'common') return undefined;
   if (here === 'cli')
-    return there === 'ui/schema' ? undefined : 'the back end may only import the wire schema and td/render';
+    return there === 'ui/schema' ? undefined : 'the back end may only import the wire schema, td/render and common';
   // The version stands there, and in no other place.
   if (to === 'package.json') return undefined;
   if (here === 'app/shared') return 'app/shared must not import from either side';
-  if (here === 'app/shell') return there === 'app/shared' ? undefined : 'app/shell may only import app/shared';
+  if (here === 'app/shell')
+    return there === 'app/shared' ? undefined : 'app/shell may only import app/shared and common';
   if (here === 'app/main') return there.startsWith('app/') ? undefined : 'the host must not import page code';
   if (there === 'app/shared') return undefined;
   if (!there.startsWith('ui/')) return 'pages reach the system only through the host bridge';
@@ -100,7 +103,7 @@ export async function brokenRules(folder: string): Promise<string[]> {
   const found: string[] = [];
   const shown: [door: string, name: string][] = [];
   const used = new Set<string>();
-  for await (const file of glob('{desktop,cli,td,test}/**/*.ts', {
+  for await (const file of glob('{common,desktop,cli,td,test}/**/*.ts', {
     cwd: folder,
     exclude: (name) => /node_modules|dist/.test(name),
   })) {

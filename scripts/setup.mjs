@@ -179,7 +179,8 @@ function pageSources() {
     else if (!/\.(spec|test)\.ts$/.test(path)) hash.update(`${path} ${status.size} ${status.mtimeMs}\n`);
   };
   const builders = ['angular.json', 'package-lock.json', 'scripts/vendor.ts', 'scripts/environments.ts'];
-  for (const path of ['desktop/ui', 'desktop/app/shared', ...builders]) if (existsSync(join(root, path))) add(path);
+  for (const path of ['desktop/ui', 'desktop/app/shared', 'common', ...builders])
+    if (existsSync(join(root, path))) add(path);
   return hash.digest('hex');
 }
 

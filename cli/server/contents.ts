@@ -17,7 +17,7 @@ import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { syncDisk, syncFile, syncFolder } from '../durable.ts';
 import type { Server } from './db.ts';
-import { renameOver } from '../rename-over.ts';
+import { renameOver } from '../../common/rename-over.ts';
 
 // The contents of all revisions and shelves: read-only files, each named by its SHA-256. They lie in few folders, since
 // every folder with new files costs an fsync.

@@ -8,7 +8,7 @@ import { change } from '../../cli/store/working/change.ts';
 import { openStore } from '../../cli/store/state/state.ts';
 import type { BenchRow } from '../bench.ts';
 import { compare, makeFiles, time } from './store.ts';
-import { pause } from '../../cli/pause.ts';
+import { pause } from '../../common/pause.ts';
 
 const orvik = join(import.meta.dirname, '../../cli/orvik');
 

@@ -1,6 +1,6 @@
 import { bring } from '../bring.ts';
 import { openWork, type Work } from '../agreement/work.ts';
-import { pause } from '../../pause.ts';
+import { pause } from '../../../common/pause.ts';
 
 /** Syncs, and acts when the sync comes to a file: those before it are in the workspace by then. */
 export function syncPausing(work: Work, change: number, file: string, act: () => void): Promise<unknown> {

@@ -19,7 +19,7 @@ import { RealFolders } from '../../real-folders.ts';
 import { copyAndHash, digestOf, hashFile, pieceSize, readFlags, readStored, withFile } from '../disk/digest.ts';
 import { cloneFile, createFile, statsAt, temporaryPath, uniqueEnding } from '../disk/files.ts';
 import { isSame, letTickPass, mayBeMapped, mayChangeUnseen } from '../disk/stamps.ts';
-import { renameOver } from '../../rename-over.ts';
+import { renameOver } from '../../../common/rename-over.ts';
 
 /** Above this number of files, flushing the whole file system is faster than single fsyncs. */
 const fewFiles = 1000;

@@ -4,7 +4,7 @@ import { RealFolders } from '../../real-folders.ts';
 import type { Jobs } from '../threads/jobs.ts';
 import { uniqueEnding } from '../disk/files.ts';
 import { damagedPath, objectFolder, objectPath, putAside } from './objects.ts';
-import { renameOver } from '../../rename-over.ts';
+import { renameOver } from '../../../common/rename-over.ts';
 
 export interface SupplySetting {
   /** The folder of the store. */

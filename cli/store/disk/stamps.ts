@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { pause } from '../../pause.ts';
+import { pause } from '../../../common/pause.ts';
 
 /** One number for mtime and ctime, for comparing both. */
 export const stampOf = (stats: Pick<Stats, 'mtimeMs' | 'ctimeMs'>): number => stats.mtimeMs + stats.ctimeMs;

@@ -7,7 +7,7 @@ import { replaceFile, statsAt, temporaryPath } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
 import type { Store } from './state.ts';
 import type { Version } from './version-list.ts';
-import { renameOver } from '../../rename-over.ts';
+import { renameOver } from '../../../common/rename-over.ts';
 
 // Besides its row in state.json, each version has a file. Other programs may edit its message there, and `rebuildState`
 // needs these files when state.json is damaged.

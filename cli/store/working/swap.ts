@@ -2,7 +2,7 @@ import { copyFileSync, linkSync, lstatSync, renameSync, rmSync, type Stats } fro
 import type { DiskPath } from '../../disk-names.ts';
 import { statsAt } from '../disk/files.ts';
 import { loadNative } from '../disk/native.ts';
-import { renameOver } from '../../rename-over.ts';
+import { renameOver } from '../../../common/rename-over.ts';
 
 // Replaces and deletes workspace files without a race against programs that save them. Checking a file and then
 // replacing it could lose a save in between. So the old file is renamed away first, and checked once nobody finds it by

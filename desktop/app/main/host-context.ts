@@ -3,7 +3,8 @@ import { homedir, hostname, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { BootRecord } from '../shared/bridge.ts';
 import { manifest } from '../shared/manifest.ts';
-import { appDataFolder, specialFolders } from '../shell/special-folders.ts';
+import { applicationData } from '../../../common/application-data.ts';
+import { specialFolders } from '../shell/special-folders.ts';
 import { readScriptModeOptions, type ScriptModeOptions } from './script-mode.ts';
 
 /** What the host knows of this run; all of it is fixed at its start. */
@@ -55,7 +56,7 @@ function readAppImage(): string | undefined {
 }
 
 export function readHostContext(argv: string[]): HostContext {
-  const appData = appDataFolder(homedir(), process.env);
+  const appData = applicationData(homedir(), process.env);
   const orvikAppData = join(appData, manifest.productName);
   const cwd = process.cwd();
   const isDeveloper = !!process.env['ORVIK_RESOURCES'];

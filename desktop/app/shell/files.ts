@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { renameOver } from '../../../common/rename-over.ts';
 import type { DirEntry, FileStatus, HostSyncCall } from '../shared/bridge.ts';
 import type { Answers, SyncAnswers } from './answers.ts';
 import { removeTemporary } from './run-folder.ts';
@@ -59,24 +60,6 @@ function namedAs(path: string, beside: string, error: unknown): Error {
     path: known(failure.path),
     dest: known(failure.dest),
   }) as Error;
-}
-
-const mostTries = 10;
-
-/**
- * Windows refuses to replace a file that is read-only, or open: mostly for a moment, as when another window reads it or
- * a virus scanner looks.
- */
-function renameOver(from: string, to: string): void {
-  for (let tries = 1; ; tries++) {
-    try {
-      return fs.renameSync(from, to);
-    } catch (error) {
-      if (process.platform !== 'win32' || tries === mostTries) throw error;
-    }
-    if (fs.existsSync(to)) fs.chmodSync(to, 0o666);
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, tries * tries);
-  }
 }
 
 /** Writes beside the file, then renames, so that a failure on the way leaves the old file whole. */

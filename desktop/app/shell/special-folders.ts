@@ -1,14 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { applicationData } from '../../../common/application-data.ts';
 
 type Environment = Record<string, string | undefined>;
-
-/** The system's application-data folder, without a program's own folder name. */
-export function appDataFolder(home: string, env: Environment, platform: string = process.platform): string {
-  if (platform === 'darwin') return join(home, 'Library', 'Application Support');
-  if (platform === 'win32') return env['APPDATA'] || join(home, 'AppData', 'Roaming');
-  return env['XDG_CONFIG_HOME'] || join(home, '.config');
-}
 
 /** Parses `user-dirs.dirs`, in which Linux desktops name localized folders such as "$HOME/Bilder". */
 export function parseUserDirs(text: string, home: string): Record<string, string> {
@@ -36,7 +30,10 @@ export function specialFolders(
   };
   if (platform !== 'linux') return folders;
   try {
-    const moved = parseUserDirs(readFileSync(join(appDataFolder(home, env, platform), 'user-dirs.dirs'), 'utf8'), home);
+    const moved = parseUserDirs(
+      readFileSync(join(applicationData(home, env, platform), 'user-dirs.dirs'), 'utf8'),
+      home,
+    );
     return { ...folders, ...moved, downloads: moved['download'] ?? folders['downloads']! };
   } catch {
     return folders; // no such file: the default names apply

@@ -1,5 +1,6 @@
+import { isTrusted } from '../../../../common/trusted-store.ts';
 import { host } from '../system/host.ts';
-import { isDirectoryPath, lstatMany, type FileStatus } from '../files/file-system.ts';
+import { isDirectoryPath, lstatMany } from '../files/file-system.ts';
 import { joinPath, tidyPath, parentPath, relativePath, resolvePath } from '../files/paths.ts';
 
 /** A folder of the disk, and the workspace that it belongs to. */
@@ -58,21 +59,6 @@ export function sanitizeAddress(text: string): string {
   if (host().boot.platform === 'win32') path = singleBackslashes(path).replace(/^[a-z]:$/i, '$&\\');
   return tidyPath(path);
 }
-
-type Owned = Pick<FileStatus, 'uid' | 'mode'>;
-
-/**
- * Whether a store counts for whoever looks at the folder that holds it, or at one below. In a shared folder such as /tmp,
- * another user could put one that would apply to all folders there. So it has to be the user's own or the system's, or one
- * owner has the store, its folder and the one below. In the very folder that is looked at, it may also be a team's, unless
- * anybody may write there.
- *
- * The back end opens stores by the same rule.
- */
-export const isTrusted = (user: number, store: Owned, holder: Owned, below?: Owned): boolean =>
-  [0, user].includes(store.uid) ||
-  [holder, below ?? holder].every(({ uid }) => uid === store.uid) ||
-  (!below && !(holder.mode & 0o002));
 
 /**
  * The nearest of these folders, each in the next one, that holds a store that counts. All is asked for in one go, since
