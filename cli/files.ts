@@ -1,15 +1,19 @@
 import {
   accessSync,
   chmodSync,
+  closeSync,
   constants,
   existsSync,
   fstatSync,
   lstatSync,
+  openSync,
   readFileSync,
+  readSync,
   realpathSync,
   rmSync,
   statSync,
   writeFileSync,
+  type Stats,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Failure } from './failure.ts';
@@ -46,6 +50,24 @@ export function hasOneOwner(folder: string, above: string): boolean {
   return stats ? stats.uid === lstatSync(above, { throwIfNoEntry: false })?.uid : hasOneOwner(dirname(folder), above);
 }
 
+type Owned = Pick<Stats, 'uid' | 'mode'>;
+
+/**
+ * Whether a store counts for whoever looks at the folder that holds it, or at one below. In a shared folder such as /tmp,
+ * another user could put one that would apply to all folders there. So it has to be the user's own or the system's, or one
+ * owner has the store, its folder and the one below. In the very folder that is looked at, it may also be a team's, unless
+ * anybody may write there.
+ *
+ * The window finds workspaces by the same rule.
+ */
+export const isTrusted = (user: number | undefined, store: Owned, holder: Owned, below?: Owned): boolean =>
+  [0, user].includes(store.uid) ||
+  [holder, below ?? holder].every(({ uid }) => uid === store.uid) ||
+  (!below && !(holder.mode & 0o002));
+
+/** Whether root works in a folder of its own. In any other, it has become the owner: see owner.ts. */
+export const rootsWork = { isOwn: false };
+
 /**
  * The path of a file of ours in a folder that may come from elsewhere. Fails for a link that leads out of it, also where
  * nothing is yet: whoever writes there would change a file of others.
@@ -60,10 +82,34 @@ export function ownFile(folder: string, name: string): string {
 
 export function readIfThere(path: string): string {
   try {
-    return readFileSync(path, 'utf8');
+    // Asked for text, Node would read a file of any size before it refuses.
+    return readFileSync(path).toString();
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
     throw error;
+  }
+}
+
+/** Far more than anybody writes by hand. */
+const mostBytesOfText = 1024 * 1024;
+
+/**
+ * A text that people write by hand, such as settings; empty where there is no file. In a folder from elsewhere it may be of
+ * any size, or lead to something without an end.
+ */
+export function readShortText(path: string): string {
+  if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return '';
+  const file = openSync(path, 'r');
+  try {
+    const text = Buffer.allocUnsafe(mostBytesOfText + 1);
+    let length = 0;
+    for (let read = -1; read && length < text.length; length += read)
+      read = readSync(file, text, length, text.length - length, null);
+    if (length === text.length)
+      throw new Failure('refused', `${path} is longer than 1 MB, so it isn't read. Shorten or remove it.`);
+    return text.toString('utf8', 0, length);
+  } finally {
+    closeSync(file);
   }
 }
 

@@ -2,6 +2,7 @@ import { existsSync, lstatSync, statSync } from 'node:fs';
 import { homedir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
 import { applicationData } from './app-data.ts';
+import { rootsWork } from './files.ts';
 import { absolute, storeName } from './paths.ts';
 
 /**
@@ -10,6 +11,7 @@ import { absolute, storeName } from './paths.ts';
  */
 export function workAsOwner(folder: string): void {
   const uid = ownerOf(absolute(folder));
+  rootsWork.isOwn = !uid;
   if ((uid && !become(uid)) || ownerOf(applicationData()) === uid) return;
   delete process.env['XDG_CONFIG_HOME'];
   delete process.env['HOME'];

@@ -47,6 +47,35 @@ test('an experiment sends what it has changed, not what Main has submitted since
   );
 });
 
+for (const [what, text, conflicts] of [
+  ['an older revision', '', []],
+  ['work on an older revision', 'fog', ['a']],
+] as const)
+  test(`an experiment that has gone back to ${what} undoes nobody's changelist unasked`, async () => {
+    using team = await Team.make({ a: '1', b: '1' });
+    const { ann, bob } = team;
+    await bob.run('sync', 'changelist', '--rebase');
+    await submit(bob, 'a', 'newer');
+    await ann.run('sync', 'changelist', '--rebase');
+    await ann.run('create', 'experiment', 'Fog');
+    edit(ann, 'b', 'fog');
+    await ann.save('Fog');
+    await ann.run('sync', 'changelist', '1');
+    if (text) {
+      edit(ann, 'a', text);
+      await ann.save('Work');
+    }
+    await ann.run('use', 'experiment');
+    const found = (await ann.run('list', 'conflicts', 'experiment', 'Fog')).body.conflicts;
+    assert.deepEqual(
+      found.map(({ path }: any) => path),
+      conflicts,
+    );
+    if (conflicts.length) await ann.run('resolve', 'experiment', 'Fog', 'a', '--mine');
+    await ann.run('copy', 'experiment', 'Fog', '--merge');
+    assert.deepEqual(ann.files(), { a: 'newer', b: 'fog' });
+  });
+
 /** So many new files in a folder are written without a copy in the version store, unless they are tracked. */
 const many = Object.fromEntries(Array.from({ length: 120 }, (_, i) => [`many/${i}`, `a\nb\nc\n${i}\n`]));
 
@@ -661,6 +690,23 @@ for (const own of ['', 'before the first sync', 'after it'])
     assert.equal(ann.files()['a'], '2');
     assert.deepEqual(Object.keys(await ann.status()), ['.xqconfig', 'Later']);
   });
+
+test('a version that a backup brings back under its old name is removed under both', async () => {
+  using team = await Team.make({ a: '1' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await submit(ann, 'a', 'two');
+  const putBack = backUp(ann);
+  await submit(ann, 'a', 'three');
+  ann.write({ new: '1' });
+  await ann.save('Mine');
+  putBack();
+  const messages = async (): Promise<string[]> =>
+    (await ann.run('list', 'versions')).versionsList.map(({ message }: any) => message);
+  assert.deepEqual(await messages(), ['Mine', 'a: two']);
+  await ann.run('remove', 'version', (await ann.run('list', 'versions')).versionsList[1].hash);
+  assert.deepEqual(await messages(), ['Mine']);
+});
 
 for (const [what, treeOf] of Object.entries<(state: State) => string>({
   'of the current version': ({ versions, head }) => versions.get(head.hash)!.tree,

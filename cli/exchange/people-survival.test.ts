@@ -135,6 +135,54 @@ for (const [what, setup, steps] of [
       ['unshelveToExperiment', 0, true],
     ],
   ],
+  [
+    'one file submitted from an experiment with an older one',
+    usual,
+    [
+      ['begin', true],
+      ['edit', 'a'],
+      ['createVersion'],
+      ['use', 0, true],
+      ['colleague', 'edit', 'a'],
+      ['sync', '--rebase', '--mine'],
+      ['use', 1, true],
+      ['submitOne', 'b', '--mine'],
+    ],
+  ],
+  [
+    'one file submitted from an older version',
+    usual,
+    [
+      ['edit', 'a'],
+      ['createVersion'],
+      ['colleague', 'edit', 'a'],
+      ['sync', '--rebase', '--theirs'],
+      ['restore', 1, 'safe'],
+      ['submitOne', 'b', '--mine'],
+    ],
+  ],
+  [
+    'one file freed in an older version',
+    usual,
+    [
+      ['edit', 'a'],
+      ['createVersion'],
+      ['colleague', 'edit', 'a'],
+      ['sync', '--rebase', '--theirs'],
+      ['restore', 1, 'safe'],
+      ['checkout', 'b'],
+      ['free', 'b', true],
+    ],
+  ],
+  [
+    'stacked, and submitted',
+    usual,
+    [
+      ['colleague', 'edit', 'a'],
+      ['sync', '', '--mine'],
+      ['submitOne', 'b', '--mine'],
+    ],
+  ],
 ] as [string, Setup, Step[]][])
   test(`no work is lost: ${what}`, async () => assert.equal(tell(await play(setup, steps)), ''));
 

@@ -249,7 +249,7 @@ for (const [where, stand] of Object.entries(standings))
       assert.deepEqual([ann.files(), await changed(ann)], [{ a: 'newer', b: own }, []]);
     });
 
-test('versions below a stacked sync get what is submitted, and nothing of the sync', async () => {
+test('versions below a stacked sync stay as they are when something is submitted', async () => {
   using team = await Team.make({ a: '1', b: '1' });
   const { ann, bob } = team;
   for (const each of [ann, bob]) await each.run('sync', 'changelist');
@@ -260,7 +260,7 @@ test('versions below a stacked sync get what is submitted, and nothing of the sy
   await submit(ann);
   assert.deepEqual(await history(ann), ['Sent 5 @3', `${first} 1`]);
   await ann.run('restore', 'version', (await ann.run('list', 'versions')).versionsList[1].hash);
-  assert.deepEqual(ann.files(), { a: '1', b: '22' });
+  assert.deepEqual(ann.files(), { a: '1', b: '1' });
 });
 
 test('the version that shows the files of the server is named after their changelist, once it has all of them', async () => {
@@ -284,6 +284,20 @@ test('the version that shows the files of the server is named after their change
   await ann.run('sync', 'changelist', '1');
   await ann.run('sync', 'changelist', '--rebase');
   assert.deepEqual([await history(ann), await base()], [['five 4', 'five 4'], '5']);
+});
+
+test('once the current version is removed, the one below is named after what it shows then', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await change(ann, 'b', '22');
+  const draft = await ann.save('Draft');
+  for (const text of ['two', 'three']) {
+    await change(ann, 'a', text);
+    await ann.run('submit', 'cl', '--description', text);
+  }
+  await ann.run('remove', 'version', draft);
+  assert.deepEqual(await history(ann), ['three 5']);
 });
 
 test('whoever goes back and forth between versions meets no conflict with what was submitted in between', async () => {

@@ -1,13 +1,15 @@
 import { lstatSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { diskPath } from '../disk-names.ts';
 import { Failure } from '../failure.ts';
 import { hasExecutableBits } from '../modes.ts';
 import type { Report } from '../reply.ts';
 import { contentPath, ContentWriter } from '../server/contents.ts';
 import { isExclusive, isExecutable } from '../server/file-type.ts';
 import type { OpenFile } from '../server/opened.ts';
-import { hashFile } from '../store/disk/digest.ts';
+import { statsAt } from '../store/disk/files.ts';
 import { keepFiles } from '../store/working/keep.ts';
-import { objectPath, putAside } from '../store/contents/objects.ts';
+import { isWhole, objectPath, putAside } from '../store/contents/objects.ts';
 import type { Item } from '../store/contents/tree.ts';
 import { progressOf } from './progress.ts';
 import type { Work } from './agreement/work.ts';
@@ -31,15 +33,6 @@ export async function uploadFiles(work: Work, files: readonly OpenFile[], report
   return read;
 }
 
-function isWhole(path: string, hash: string): boolean {
-  try {
-    return hashFile(path) === hash;
-  } catch {
-    // Unreadable, as on a failing disk.
-    return false;
-  }
-}
-
 /** Replaces damaged contents on the server. The store's copies may be hard links to them, and so damaged too. */
 async function mend(
   work: Work,
@@ -51,7 +44,7 @@ async function mend(
     const { hash } = read.get(path)!;
     return { hash, place: objectPath(work.store.folder, hash) };
   });
-  for (const { hash, place } of stored) if (!isWhole(place, hash)) putAside(place);
+  for (const { hash } of stored) putAside(work.store.folder, hash);
   await readFiles(work, files, () => {});
   for (const { hash, place } of stored) if (isWhole(place, hash)) contents.replace(hash, place);
 }
@@ -67,7 +60,7 @@ async function readFiles(work: Work, files: readonly OpenFile[], report: Report)
     const kept = await keepFiles(store, [...places.values()], progressOf(work, report));
     for (const [{ path, type }, place] of places) {
       const item = kept.get(place);
-      if (!item) throw new Failure('fileNotOnDisk', `${path} is open here, but the file is gone.`);
+      if (!item) throw missingFile(store.root, path, place);
       read.set(path, hasBits ? item : { ...item, executable: isExecutable(type) });
     }
     missing = missing.filter(({ path }) => !isAsRead(paths.absolute(view.toLocal(path)!), read.get(path)!));
@@ -75,6 +68,16 @@ async function readFiles(work: Work, files: readonly OpenFile[], report: Report)
   if (missing.length)
     throw new Failure('refused', `${missing[0]!.path} is being written to. Save it first, then try again.`);
   return read;
+}
+
+function missingFile(root: string, path: string, place: string): Failure {
+  for (let folder = dirname(place); folder !== '.'; folder = dirname(folder))
+    if (statsAt(diskPath(root, folder))?.isSymbolicLink())
+      return new Failure(
+        'refused',
+        `${path} is open here, but "${folder}" is a link, and nothing behind links is sent. Put the folder that it leads to in its place. To keep files on another disk, move the whole workspace there.`,
+      );
+  return new Failure('fileNotOnDisk', `${path} is open here, but the file is gone.`);
 }
 
 function isAsRead(path: string, { size, mtime }: Item): boolean {

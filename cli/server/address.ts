@@ -18,8 +18,11 @@ const defaultPort = 1666;
 
 /**
  * Parses `localhost:PORT` or an absolute folder, with or without a leading `ssl:`; other addresses aren't supported.
+ *
+ * Nor are Windows shares: Windows signs in to any machine whose folder is looked at, and the settings may be a stranger's.
+ * As a drive with a letter, only shares can be named that the user has connected.
  */
-export function parseAddress(port: string): Address | undefined {
+export function parseAddress(port: string, platform: string = process.platform): Address | undefined {
   const [, ssl, rest] = /^(ssl:)?(.*)$/is.exec(port.trim())!;
   const secure = ssl !== undefined;
   const named = /^(?:localhost|127\.0\.0\.1)(?::(\d{1,5}))?$/i.exec(rest!);
@@ -34,5 +37,6 @@ export function parseAddress(port: string): Address | undefined {
       folder: join(ownFolder(), 'servers', `${number}`),
     };
   }
+  if (platform === 'win32' && /^[\\/]{2}/.test(rest!)) return undefined;
   return isAbsolute(rest!) ? { port, secure, local: false, first: false, folder: resolve(rest!) } : undefined;
 }

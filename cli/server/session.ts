@@ -26,7 +26,8 @@ export interface ClientSession extends Session {
 export function addressOf(settings: Settings): Address {
   const address = parseAddress(settings.port);
   if (address) return address;
-  const message = settings.port ? `"${settings.port}" isn't a server address.` : 'No server is set up here.';
+  const hint = /^(ssl:)?[\\/]{2}/i.test(settings.port) ? ' A share needs a drive letter: connect it as a drive.' : '';
+  const message = settings.port ? `"${settings.port}" isn't a server address.${hint}` : 'No server is set up here.';
   throw new Failure('noConnection', message);
 }
 

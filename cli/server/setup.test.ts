@@ -27,6 +27,8 @@ test('addresses lead to a folder, or nowhere', () => {
   assert.equal(folderOf(`ssl:${folder}/a/../b`), join(folder, 'b'));
   for (const none of ['', 'ssl:', 'localhost:', 'localhost:0', 'localhost:65536', 'localhost:../x', 'host:1666', 'a/b'])
     assert.equal(folderOf(none), undefined, none);
+  for (const share of ['\\\\host\\share', '//host/share', 'ssl:\\/host/share', '\\\\?\\UNC\\host\\share'])
+    assert.equal(parseAddress(share, 'win32'), undefined, share);
 });
 
 test('a description is applied whole or not at all, and says what is wrong with it', () => {

@@ -74,10 +74,14 @@ test('a squash stays done, and the version that a backup brings back is there as
   assert.deepEqual(await messages(workspace), ['5', '4', '3']);
 });
 
-test('two machines that share a folder keep the versions of both', async () => {
+test('two machines that share a folder keep the versions of both', async ({ mock }) => {
   using workspace = await Workspace.make();
   workspace.write({ file: '1' });
+  // A clock that was ahead gives the next versions of both the same date.
+  const ahead = Date.now() + 3_600_000;
+  const clock = mock.method(Date, 'now', () => ahead);
   await workspace.save('both');
+  clock.mock.restore();
   using other = new Workspace((_, ...args) => orvikHere({})(other.root, ...args));
   copyOver(workspace.root, other.root);
   for (const each of [workspace, other]) {
@@ -85,7 +89,7 @@ test('two machines that share a folder keep the versions of both', async () => {
     await each.save(each === other ? 'other' : 'one');
   }
   copyOver(other.root, workspace.root);
-  assert.deepEqual(await messages(workspace), ['other', 'one', 'both']);
+  assert.deepEqual((await messages(workspace)).sort(), ['both', 'one', 'other']);
   assert.deepEqual(await workspace.status(), {});
 });
 

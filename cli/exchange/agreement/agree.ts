@@ -9,7 +9,7 @@ import { removeVersionFiles } from '../../store/state/version-files.ts';
 import { GivenUp } from '../../store/working/unfinished.ts';
 import { flushFiles, isAnyAtRisk } from '../../store/working/written.ts';
 import { openForWork } from './writable.ts';
-import { updateVersions, updateBelow } from './update-versions.ts';
+import { nameAsComplete, updateBelow, updateVersions } from './update-versions.ts';
 import { forgetJournal, hasJournal, readJournal } from './journal.ts';
 import { sentBefore } from './after-submit.ts';
 import { allGiven, givenAt, type Content } from './server-contents.ts';
@@ -77,8 +77,10 @@ export async function agree(work: Work, state: State): Promise<void> {
   else {
     // Out of the server's reach, a restore may have changed some files after a sync that was killed, and left others.
     if (isAhead) await goByDisk(work, state);
-    if (head && !state.versions.get(head)) await updateBelow(head, work, state);
+    const isGone = head && !state.versions.get(head);
+    if (isGone) await updateBelow(work, state);
     await updateServer(work, state, isAhead ? undefined : told);
+    if (isGone) nameAsComplete(work, state);
   }
   saveAgreement(work, state, before);
 }

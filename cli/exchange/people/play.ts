@@ -39,9 +39,12 @@ async function shrink(found: Found): Promise<Found> {
   return least;
 }
 
-/** Invents random steps. Each round uses only some kinds, so that bad combinations are more likely to occur. */
+/**
+ * Invents random steps. Each round uses only some kinds, so that bad combinations are more likely to occur: mostly what
+ * people do all day, and a few others.
+ */
 function* invent(length: number): Generator<Step> {
-  const names = Object.keys(deeds).filter((name) => name === 'colleague' || flip(0.35));
+  const names = Object.keys(deeds).filter((name) => name === 'colleague' || flip(deeds[name]!.likely < 4 ? 0.25 : 0.7));
   const total = names.reduce((sum, name) => sum + deeds[name]!.likely, 0);
   for (let i = 0; i < length; i++) {
     let left = Math.random() * total;
@@ -59,6 +62,6 @@ export async function playRound(): Promise<Found | undefined> {
     local: flip(0.3),
     again: pick([false, false, 'over', 'empty'] as const),
   };
-  const found = await play(setup, invent(12));
+  const found = await play(setup, invent(20));
   return found && shrink(found);
 }

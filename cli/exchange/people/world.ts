@@ -1,14 +1,24 @@
+import crypto from 'node:crypto';
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { mock } from 'node:test';
 import { digestOf } from '../../store/disk/digest.ts';
 import { objectPath } from '../../store/contents/objects.ts';
 import { Killer, orvikHere, orvikWith } from '../../testing.ts';
+import { Arrivals, KeptVersions, type Saved } from './kept-versions.ts';
 import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
 
 export const main = '//depot/main';
 export const dev = '//depot/dev';
 const firstFiles = ['a', 'b', 'still', 'art/c', 'art/d', 'art/still'];
+
+// Nobody attacks these passwords. Hashing them well takes 0.8 s for each new world, and all else 0.4 s.
+mock.method(crypto, 'scryptSync', (password: string, salt: string) =>
+  crypto.createHash('sha256').update(`${salt} ${password}`).digest(),
+);
+syncBuiltinESMExports();
 
 /** In what order Ann makes her workspace, and what she tracks. */
 export interface Setup {
@@ -45,8 +55,8 @@ export class World {
   /** Numbers the contents, to tell which is newer. */
   now = 0;
   newest = 0;
-  /** The contents of all versions that the window has listed, by their hashes. */
-  readonly items = new Map<string, Map<string, string>>();
+  /** All versions that the window has listed, by their hashes. */
+  readonly saved = new Map<string, Saved>();
   /** Depot paths of files that were opened with the work of an experiment. */
   readonly sent = new Set<string>();
   /** What Ann has ever ignored: on a version without that list it may still be no change. */
@@ -63,7 +73,14 @@ export class World {
   private readonly submitted = new Set<string>();
   private readonly read = new Set<number>();
   private givenUp = new Set<string>();
+  /** Contents given up for the side of the others, which stays so when the submit is refused afterwards. */
+  private settled = new Set<string>();
   private head = '';
+  /** What Ann could reach after the last step. */
+  private reached = new Map<string, string[]>();
+  private readonly keptVersions = new KeptVersions();
+  /** What the present deed brings to versions. */
+  arrivals = new Arrivals();
 
   static async make({ before, track, folder, local, again }: Setup): Promise<World> {
     const world = new World();
@@ -100,6 +117,8 @@ export class World {
       await ann.sync();
       await ann.track(track, true);
     }
+    world.reached = await world.kept();
+    world.checkVersions();
     return world;
   }
 
@@ -146,8 +165,17 @@ export class World {
     (side: Side): Choose =>
     (path) => {
       this.decided.set(path, this.now);
+      this.arrivals.add([path]);
       if (side === '--theirs') this.giveUp(this.ann.hashesOf([path]));
       return side;
+    };
+
+  /** The same for questions of a submit or a merge, which are settled at once. */
+  settle =
+    (side: Side): Choose =>
+    (path) => {
+      if (side === '--theirs') for (const hash of this.ann.hashesOf([path])) this.settled.add(hash);
+      return this.choose(side)(path);
     };
 
   private fault(what: string, about: string): void {
@@ -174,7 +202,7 @@ export class World {
 
   /** Returns contents of versions that the store lacks, since they are untracked: the server must have them. */
   private async readVersions(add: (hash: string, place: string) => void): Promise<[hash: string, path: string][]> {
-    const { ann, listed, items } = this;
+    const { ann, listed, saved } = this;
     const { activeid, experimentsList } = await ann.experiments();
     const { versionsList, head } = await ann.versions();
     listed.set(
@@ -186,7 +214,7 @@ export class World {
     for (const { id, hash } of experimentsList)
       if (hash) listed.set(id, [...new Set([...(listed.get(id) ?? []), hash])]);
     const missing: [string, string][] = [];
-    items.clear();
+    saved.clear();
     for (const [id, hashes] of listed)
       for (const hash of hashes) {
         const { body, failure } = await this.orvik(ann.root, 'describe', 'version', hash);
@@ -196,7 +224,8 @@ export class World {
           if (existsSync(objectPath(join(ann.root, '.orvik'), item.hash)))
             add(item.hash, `version ${id} ${hash} ${path}`);
           else missing.push([item.hash, path]);
-        items.set(hash, new Map(files.map(([path, item]) => [path, item.hash])));
+        const contents = files.map(([path, item]): [string, string] => [path, item.hash]);
+        saved.set(hash, { date: body.version.date, files: new Map(contents) });
       }
     this.head = head?.hash ?? '';
     return missing;
@@ -233,8 +262,10 @@ export class World {
   async step(name: string, deed: () => Promise<unknown>): Promise<string> {
     this.faults = [];
     this.givenUp = new Set();
+    this.settled = new Set();
+    this.arrivals = new Arrivals();
     const { ann } = this;
-    const before = await this.kept();
+    const before = this.reached;
     const files = ann.files();
     const heads = new Map([...this.revisions].map(([path, known]) => [path, [...known.keys()].at(-1)]));
     let refusal = '';
@@ -246,12 +277,13 @@ export class World {
     }
     // The window looks at the files first.
     await ann.status();
-    const after = await this.kept();
+    const after = (this.reached = await this.kept());
     for (const [hash, places] of before) {
       if (after.has(hash)) continue;
       const isMeant = places.every((place) => this.givenUp.has(`${place.split(' ')[0]} ${hash}`));
       if (!isMeant) this.fault('lost', places.join(', '));
-      else if (refusal) this.fault('given up for nothing', `${places.join(', ')} (${refusal})`);
+      else if (refusal && !this.settled.has(hash))
+        this.fault('given up for nothing', `${places.join(', ')} (${refusal})`);
     }
     if (refusal && name !== 'colleague') {
       const now = ann.files();
@@ -260,6 +292,8 @@ export class World {
           this.fault('refused, yet changed', `${path} (${refusal})`);
     }
     const submitted = name === 'colleague' ? new Map<string, string>() : this.checkSubmitted(heads);
+    this.arrivals.add(submitted.keys());
+    this.checkVersions();
     // A shelf goes to the server without this workspace.
     await this.lookForLies(name === 'submitShelf' ? new Map() : submitted);
     return refusal;
@@ -286,6 +320,13 @@ export class World {
     return submitted;
   }
 
+  /** Checks that other versions are as they were, but for what this deed has brought. */
+  private checkVersions(): void {
+    const { saved, head, arrivals, revisions } = this;
+    for (const [fault, path] of this.keptVersions.compare([...saved.values()], saved.get(head), arrivals, revisions))
+      this.fault(fault, path);
+  }
+
   /**
    * Checks that files which Ann never changed equal the server's, on disk and in versions, and aren't listed as
    * changed. Nor is what she has just submitted.
@@ -303,7 +344,7 @@ export class World {
     const given = new Map<string, string | undefined>(
       fstatsList.map((file: any) => [file.filerelpath, this.revisions.get(file.depotfile)?.get(file.haverev)]),
     );
-    const current = this.head ? this.items.get(this.head) : given;
+    const current = this.head ? this.saved.get(this.head)?.files : given;
     const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
     const { ignoredList } = await ann.run('is', 'ignored', ...Object.keys(disk), 'none');
     const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));

@@ -39,15 +39,19 @@ export function sortChanges(
   const changed = new Map([...differences(reader, trees.base, trees.ours)].map((each) => [each.path, each]));
   for (const { path, from: base, to: theirs } of differences(reader, trees.base, trees.theirs)) {
     const own = changed.get(path);
-    if (!own) {
+    const start = baseOf(path, base);
+    // A sync may have gone back there to before that revision, which undoes nothing here.
+    const isOlder = base !== undefined && (start === undefined || start.mtime < base.mtime);
+    if (!own && !isOlder) {
       sorted.theirs.push([path, theirs]);
       continue;
     }
     changed.delete(path);
-    const both: Both = { path, base: baseOf(path, base), ours: own.to, theirs };
-    if (sameContent(own.to, theirs)) continue;
-    if (sameContent(both.base, theirs)) sorted.ours.push(path);
-    else if (sameContent(both.base, own.to)) sorted.theirs.push([path, theirs]);
+    const ours = own ? own.to : base;
+    const both: Both = { path, base: start, ours, theirs };
+    if (sameContent(ours, theirs)) continue;
+    if (sameContent(start, theirs)) sorted.ours.push(path);
+    else if (sameContent(start, ours)) sorted.theirs.push([path, theirs]);
     else sorted.conflicts.push(both);
   }
   for (const path of changed.keys()) sorted.ours.push(path);

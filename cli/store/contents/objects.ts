@@ -45,8 +45,22 @@ export function objectPath(folder: string, hash: string): string {
 
 export const damagedPath = (path: string): string => `${path}.damaged`;
 
-/** Renames a damaged content, so that the next good copy is stored again. */
-export function putAside(path: string): void {
+export function isWhole(path: string, hash: string): boolean {
+  try {
+    return hashFile(path) === hash;
+  } catch {
+    // Unreadable, as on a failing disk.
+    return false;
+  }
+}
+
+/**
+ * Renames a content if it is damaged, so that the next good copy is stored again. What lies behind a link belongs to another
+ * store, and stays.
+ */
+export function putAside(folder: string, hash: string): void {
+  const path = objectPath(folder, hash);
+  if (!new RealFolders(folder).has(objectFolder(hash)) || isWhole(path, hash)) return;
   renameOver(path, damagedPath(path));
   // rename(2) does nothing when both are hard links to the same file.
   rmSync(path, { force: true });

@@ -1,8 +1,8 @@
-import { inOrder } from './ground.ts';
+import { groundOf, inOrder } from './ground.ts';
 import { noteRemoved, readRemoved } from './removed.ts';
 import { mainId, newExperiment, type Experiment, type State, type Store } from './state.ts';
 import { newTrack, primaryName, replaceVersion } from './timeline.ts';
-import { readVersion, versionFiles } from './version-files.ts';
+import { readVersion, removeVersionFiles, versionFiles } from './version-files.ts';
 import type { Version } from './version-list.ts';
 
 // Each version has a file of its own. So a list that is older than these files, since it came from a backup or from another
@@ -13,6 +13,7 @@ export function completeList(store: Store, state: State): void {
   const gap = findGap(store, state);
   if (!gap) return;
   closeGap(state, gap);
+  removeVersionFiles(store, gap.renamed);
   // Whoever has brought a removed version back stands on it, and goes on from there.
   noteRemoved(
     store,
@@ -27,17 +28,21 @@ interface Gap {
   lost: Version[];
   /** Versions and experiments that were removed, but the list names again. */
   removed: string[];
+  /** Versions that the list has under another hash. */
+  renamed: string[];
 }
 
 /** Nothing when the list is right. */
 export function findGap(store: Store, state: State): Gap | undefined {
   const isRemoved = readRemoved(store, state);
   const unknown = versionFiles(store, (hash) => state.versions.has(hash) || isRemoved(hash));
-  // A version that shows another changelist gets another hash, but not another date.
   const dates = new Set(unknown.length ? Array.from(state.versions, ({ date }) => date) : []);
-  const lost = unknown.flatMap((hash) => readVersion(store, hash) ?? []).filter((each) => !dates.has(each.date));
+  // One that only shows a changelist gets another hash when it shows another one, but not another date.
+  const isRenamed = (each: Version): boolean => each.tree === groundOf(each) && dates.has(each.date);
+  const found = unknown.flatMap((hash) => readVersion(store, hash) ?? []);
+  const [lost, renamed] = [found.filter((each) => !isRenamed(each)), found.filter(isRenamed).map(({ hash }) => hash)];
   const removed = [...state.versions.hashes, ...state.experiments.map(({ id }) => id)].filter(isRemoved);
-  return lost.length || removed.length ? { lost, removed } : undefined;
+  return lost.length || removed.length || renamed.length ? { lost, removed, renamed } : undefined;
 }
 
 const rootsOf = ({ versions }: State): Version[] => [...versions].filter(({ parent }) => !versions.has(parent));

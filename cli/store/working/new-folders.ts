@@ -59,7 +59,7 @@ export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]):
       for (const [folder, files] of groups) {
         const first = next;
         next += files.length;
-        if (!there.has(dirname(folder)) || !move(diskPath(aside.root, folder), diskPath(setting.root, folder))) {
+        if (!there.hasStill(dirname(folder)) || !move(diskPath(aside.root, folder), diskPath(setting.root, folder))) {
           filled.rest = [...filled.rest, ...files];
           continue;
         }

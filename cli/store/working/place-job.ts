@@ -91,7 +91,7 @@ function place(setting: PlaceSetting, folders: RealFolders, path: string, item: 
       rmSync(temporary, { force: true });
       return 'lost';
     }
-    if (!before && !folders.make(dirname(path))) {
+    if (!folders.make(dirname(path))) {
       rmSync(temporary, { force: true });
       return 'fixed';
     }
@@ -138,7 +138,7 @@ function write(
     const mode = modeFor(item, before?.isFile() ? before.mode : undefined, access);
     const { hash, stats } = item.type === 'L' ? writeLink(source, path) : writeFile(source, path, item.size, mode);
     if (hash === item.hash) return stats;
-    putAside(source);
+    putAside(folder, item.hash);
     return undefined;
   } catch (error) {
     // Another thread may have put the same damaged content aside. EIO: a failing disk.

@@ -201,7 +201,7 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
   for (const path of deletes) {
     try {
       // Behind a symlink lie other files than this one, which has gone already.
-      if (!folders.has(dirname(path))) continue;
+      if (!folders.hasStill(dirname(path))) continue;
       const mtime = statsAt(diskPath(root, path))?.mtimeMs;
       const isGone = removeUnlessChanged(diskPath(root, path), since, temporaryPath(folder));
       if (!isGone) changed.push(path);
@@ -212,12 +212,12 @@ export async function carryOut(store: Store, plan: Plan, inTheWay = checkWay(sto
     }
     emptied.add(dirname(path));
   }
-  for (const path of emptied) removeEmpty(root, path);
+  for (const path of emptied) if (folders.hasStill(path)) removeEmpty(root, path);
   if (!writes.length) {
     await noteWritten(store, note);
     return { lost: [], changed, fixed };
   }
-  for (const path of inTheWay) clearPlace(root, path);
+  for (const path of inTheWay) if (folders.hasStill(dirname(path))) clearPlace(root, path);
   const setting: PlaceSetting = { root, folder, since, access, supply };
   await using newFolders = plan.newFolders ?? fillNewFolders(setting, writes);
   const { done, lost, rest } = await newFolders.place(onFile);

@@ -103,6 +103,7 @@ export function bootRecord(context: HostContext, args: string[], ownFrame: boole
     appData: context.appData,
     tempDir: tmpdir(),
     hostname: hostname(),
+    uid: process.getuid?.() ?? 0,
     specialFolders: specialFolders(homedir(), process.env),
     packaged: context.packaged,
     resourcesPath: context.resourcesPath,

@@ -25,6 +25,7 @@ export class HostWindows {
   readonly #shell: DesktopShell;
   readonly #geometry: WindowGeometry;
   readonly #windowWorkspaces = new Map<number, string>();
+  readonly #windowFolders = new Map<number, string>();
   /** The workspaces that windows were opened for, until they first show one. */
   readonly #openingWorkspaces = new Map<number, string>();
   readonly #windowLastFocused = new Map<number, number>();
@@ -36,14 +37,20 @@ export class HostWindows {
     this.#geometry = geometry;
   }
 
-  get handlers(): Pick<MessageHandlers & RequestHandlers, 'window-workspace' | 'create-new-window'> {
+  get handlers(): Pick<MessageHandlers & RequestHandlers, 'window-workspace' | 'window-folder' | 'create-new-window'> {
     return {
       'window-workspace': ({ id }, folder) => {
         this.#windowWorkspaces.set(id, folder);
         if (folder) this.#openingWorkspaces.delete(id);
       },
+      'window-folder': ({ id }, folder) => void this.#windowFolders.set(id, folder),
       'create-new-window': (_, link) => void this.createNewWindow(link),
     };
+  }
+
+  /** The folders in which the windows stand. */
+  get folders(): string[] {
+    return [...this.#windowFolders.values()];
   }
 
   readonly sendToAll = <C extends keyof HostToWindow>(channel: C, ...payload: HostToWindow[C]): void => {
@@ -86,6 +93,7 @@ export class HostWindows {
     window.once('closed', () => {
       if (!scriptMode && window.bounds) this.#geometry.save(window.bounds);
       this.#windowWorkspaces.delete(window.id);
+      this.#windowFolders.delete(window.id);
       this.#openingWorkspaces.delete(window.id);
       this.#windowLastFocused.delete(window.id);
     });

@@ -77,7 +77,7 @@ export function startServices({ context, shell, windows, log, run, ownFrame, lea
   shell.serve({
     boot: (args) => bootRecord(context, args, ownFrame),
     calls: allCalls,
-    allows: filterRequest,
+    allows: (address) => filterRequest(address, windows.folders),
     answer: (window, channel, payload) => channels.answer(window, channel, payload),
   });
   if (!underTest && !run) void daemon.start();

@@ -12,6 +12,8 @@ export interface BootRecord {
   cwd: string;
   home: string;
   hostname: string;
+  /** The user's number. On Windows it is 0, as the owner of every file there. */
+  uid: number;
   /** The system's application-data folder, without the program's own folder name. */
   appData: string;
   tempDir: string;
@@ -31,6 +33,8 @@ export interface FileStatus {
   isSymbolicLink: boolean;
   size: number;
   mode: number;
+  /** The number of its owner. */
+  uid: number;
   mtimeMs: number;
   ctimeMs: number;
   birthtimeMs: number;

@@ -7,13 +7,14 @@ import { removeTemporary } from './run-folder.ts';
 import { isPackageFolder } from './system/macos.ts';
 
 function status(stats: fs.Stats): FileStatus {
-  const { size, mode, mtimeMs, ctimeMs, birthtimeMs } = stats;
+  const { size, mode, uid, mtimeMs, ctimeMs, birthtimeMs } = stats;
   return {
     isFile: stats.isFile(),
     isDirectory: stats.isDirectory(),
     isSymbolicLink: stats.isSymbolicLink(),
     size,
     mode,
+    uid,
     mtimeMs,
     ctimeMs,
     birthtimeMs,
@@ -129,7 +130,8 @@ export const fileCalls: SyncAnswers<HostSyncCall> = {
   },
   readText(path) {
     refuseEndless(path);
-    return fs.readFileSync(path, 'utf8');
+    // Asked for text, Node would read a file of any size before it refuses.
+    return fs.readFileSync(path).toString();
   },
   writeFile(path, data, how = 'plain') {
     const content = 'text' in data ? data.text : Buffer.from(data.base64, 'base64');

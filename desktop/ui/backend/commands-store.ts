@@ -40,13 +40,16 @@ export async function cmdMigrateRepo(workdir: string, pathspecs: string[]): Prom
   return runCommand(ProtoRepository, args);
 }
 
+/** No system takes a longer one. */
+const mostBytesOfPath = 100_000;
+
 /** The folder of a workspace's store, which may lie elsewhere. Fails when the folder is no workspace. */
 export async function resolveCommonDir(workdir: string): Promise<string> {
-  const { joinNative, resolveNative, stat, readText } = launcher();
+  const { joinNative, resolveNative, stat, readHead } = launcher();
   const marker = joinNative(workdir, '.orvik');
   if (!(await stat(marker)).isFile) return marker;
   // Whoever reads the store must not depend on the folder that the program happens to run in.
-  return resolveNative(workdir, (await readText(marker)).trim());
+  return resolveNative(workdir, (await readHead(marker, mostBytesOfPath)).trim());
 }
 
 /** The version of the back end. */

@@ -43,7 +43,8 @@ export interface Launcher {
 
   /** The status of what a path names, links followed; rejects when there is nothing. */
   stat(path: string): Promise<{ isFile: boolean; mode: number }>;
-  readText(path: string): Promise<string>;
+  /** The text at the start of a file, up to `count` bytes. */
+  readHead(path: string, count: number): Promise<string>;
 
   /** The system's own join, with its own separators. */
   joinNative(...parts: string[]): string;

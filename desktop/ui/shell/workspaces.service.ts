@@ -93,7 +93,7 @@ export class WorkspacesService {
     if (this.entries.has(key)) return;
     await this.change((stored) => {
       const isNew = !stored.some((entry) => canonicalPath(entry.workdir) === key);
-      const entries = isNew ? [{ name, workdir }, ...stored] : stored;
+      const entries = isNew ? [{ name: shortened(name), workdir }, ...stored] : stored;
       this.show(entries, rocket);
       return isNew ? entries : undefined;
     });
@@ -148,12 +148,23 @@ export class WorkspacesService {
     this.hasOldForm = content.length > 0 && content.every((entry) => typeof entry === 'string');
     if (this.hasOldForm) {
       const folders = content as string[];
-      return Promise.all(folders.map(async (workdir) => ({ name: await getNameForWorkspace(workdir), workdir })));
+      return Promise.all(
+        folders.map(async (workdir) => ({ name: shortened(await getNameForWorkspace(workdir)), workdir })),
+      );
     }
     const entries = content as Partial<StoredWorkspace>[];
     if (entries.some((entry) => typeof entry?.workdir !== 'string')) throw new Error('An entry has no folder.');
-    return entries.map(({ name = '', workdir = '' }) => ({ name, workdir }));
+    return entries.map(({ name = '', workdir = '' }) => ({ name: shortened(name), workdir }));
   }
+}
+
+/** More than any list shows. */
+const mostLetters = 100;
+
+/** A workspace from elsewhere may have a name of millions of letters, which no page could lay out. */
+function shortened(name: string): string {
+  const letters = lettersOf(name.slice(0, 20 * mostLetters));
+  return letters.slice(0, mostLetters).join('') + (letters.length > mostLetters ? '…' : '');
 }
 
 /** The name to show: the workspace's own, else that of its folder. */

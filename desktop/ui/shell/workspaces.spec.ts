@@ -58,6 +58,17 @@ it('shows one letter of an icon, whatever a workspace from elsewhere brings as o
   await vi.waitFor(async () => expect(await shown(workspaces)).toEqual(['👩🏽‍🚀 Sail', '🚀 Boat']));
 });
 
+it('lists only the start of a name that nobody could read to its end', async () => {
+  const letter = '👩🏽‍🚀';
+  const long = letter.repeat(100_000);
+  writeFileSync(file, JSON.stringify([{ name: long, workdir: '/art/old' }]));
+  const workspaces = await openWindow();
+  await workspaces.addWorkspace(`a${long}`, '/art/new');
+  const names = [...workspaces.getWorkspaces().values()].map(({ name }) => name);
+  expect(names).toEqual([`a${letter.repeat(99)}…`, `${letter.repeat(100)}…`]);
+  expect(stored()).toMatchObject(names.map((name) => ({ name })));
+});
+
 it('writes an emoji through no link that a workspace from elsewhere brings', async () => {
   const [boat, precious] = [makeWorkspace('boat'), join(host().boot.home, 'precious')];
   writeFileSync(precious, 'mine');

@@ -84,6 +84,7 @@ export function installNodeHost(options: NodeHostOptions = {}): NodeHost {
     appData,
     tempDir,
     hostname: hostname(),
+    uid: process.getuid?.() ?? 0,
     specialFolders: specialFolders(home, {}),
     packaged: false,
     resourcesPath: folder,

@@ -14,7 +14,7 @@ export function nodeLauncher(changes: Partial<Launcher> = {}): Launcher {
       const status = await stat(path);
       return { isFile: status.isFile(), mode: status.mode };
     },
-    readText: (path) => readFile(path, 'utf8'),
+    readHead: async (path, count) => (await readFile(path)).toString('utf8', 0, count),
     joinNative: join,
     resolveNative: resolve,
     joinPath: (...parts) => join(...parts).replaceAll('\\', '/'),

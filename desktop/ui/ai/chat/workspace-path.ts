@@ -19,7 +19,7 @@ const isWithin = (folder: string, path: string): boolean =>
   path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
 
 /** Looks where the nearest folder that exists lies in truth. A link to nowhere counts as leading out. */
-async function isReallyWithin(root: string, path: string): Promise<boolean> {
+export async function isReallyWithin(root: string, path: string): Promise<boolean> {
   try {
     let folder = path;
     while (!(await lstatMany([folder]))[0]) folder = parentPath(folder);

@@ -87,12 +87,15 @@ it('lets no text leave its block', () => {
 it('shows a model what a changelist holds, within limits, and nothing that only a link leads to', async () => {
   service = await plugInAi();
   symlinkSync(join(workdir, '../secret'), join(workdir, 'link'));
+  mkdirSync(join(workdir, '../private'));
+  symlinkSync('../private', join(workdir, 'folder'));
   const long = ['f1', 'f2', 'f3', 'f4', 'f5', 'f6'];
   const change = changeOf({
     'a.txt': 'x'.repeat(79_999),
     'b.bin': Buffer.from([65, 0]),
     'gone.txt': null,
     link: 'my secret',
+    'folder/letter': 'my secret',
     ...Object.fromEntries(long.map((name) => [name, 'x'.repeat(80_000)])),
   });
   const run = await review(change, 'anthropic');
@@ -103,6 +106,7 @@ it('shows a model what a changelist holds, within limits, and nothing that only 
     ['b.bin', '(binary file — skipped)'],
     ['gone.txt', '(empty)'],
     ['link', '(could not read file)'],
+    ['folder/letter', '(empty)'],
     ...long.map((name, at) => [name, at < 3 ? '80000\n... (truncated)' : '(total context limit reached — skipped)']),
   ]);
   expect([run.status, run.localFileMap!.size]).toEqual(['done', 10]);

@@ -180,6 +180,7 @@ export class DiskNavigationService implements CommandContributor, StateContribut
     this.lastShown = asked;
     this.current = navigation;
     sessionStorage.setItem(FOLDER_KEY, navigation.absPath);
+    hostChannel.send('window-folder', navigation.absPath);
     this.reportWorkspace();
     this.moved.next(navigation);
     return navigation;

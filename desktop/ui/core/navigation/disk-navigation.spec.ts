@@ -1,7 +1,7 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, chownSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { host } from '../system/host.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
-import { findOrvik, sanitizeAddress } from './disk-navigation.ts';
+import { findOrvik, isTrusted, sanitizeAddress } from './disk-navigation.ts';
 
 it.each([
   ['downLoads', '/home/mira/Downloads'],
@@ -60,3 +60,39 @@ it('finds the nearest folder above a path that holds a store', async () => {
     workspaceRelPath: '',
   });
 });
+
+it.skipIf(process.getuid?.() !== 0)('passes by a store that another user put where everybody may write', async () => {
+  installNodeHost();
+  const { cwd } = host().boot;
+  mkdirSync(`${cwd}/shared/.orvik`, { recursive: true });
+  mkdirSync(`${cwd}/shared/private`);
+  symlinkSync(`${cwd}/shared`, `${cwd}/way`);
+  const isFound = (name: string) => findOrvik(`${cwd}/${name}`).then(({ isInWorkspace }) => isInWorkspace);
+  const places = ['shared', 'shared/private', 'shared/private/gone', 'way'];
+  chownSync(`${cwd}/shared/.orvik`, 65534, 65534);
+  expect(await Promise.all(places.map(isFound))).toEqual([true, false, false, true]);
+  chmodSync(`${cwd}/shared`, 0o1777);
+  expect(await Promise.all(places.map(isFound))).toEqual([false, false, false, false]);
+});
+
+// The back end has the same table: see cli/store/hostile.test.ts.
+for (const { what, store, holder = 0, mode = 0o755, below, counts } of [
+  { what: "one's own where everybody may write", store: 1, mode: 0o1777, below: 2, counts: true },
+  { what: "the system's", store: 0, holder: 2, below: 2, counts: true },
+  { what: "a stranger's where everybody may write", store: 2, mode: 0o1777, counts: false },
+  { what: "a stranger's there, above one's own folder", store: 2, mode: 0o1777, below: 1, counts: false },
+  { what: "a stranger's above one's own folder", store: 2, holder: 2, below: 1, counts: false },
+  {
+    what: "a stranger's above a folder of the same owner, who doesn't have what is between",
+    store: 2,
+    below: 2,
+    counts: false,
+  },
+  { what: 'one whose owner has all around', store: 2, holder: 2, mode: 0o777, below: 2, counts: true },
+  { what: "a colleague's in the folder of a team", store: 2, mode: 0o2775, counts: true },
+  { what: "a colleague's above a folder in that of a team", store: 2, mode: 0o2775, below: 1, counts: false },
+])
+  it(`finds that the store ${what} ${counts ? 'counts' : "doesn't count"}`, () => {
+    const owned = (uid: number, mode = 0o755) => ({ uid, mode });
+    expect(isTrusted(1, owned(store), owned(holder, mode), below === undefined ? below : owned(below))).toBe(counts);
+  });

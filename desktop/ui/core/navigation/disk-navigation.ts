@@ -1,5 +1,5 @@
 import { host } from '../system/host.ts';
-import { isDirectoryPath, lstatMany } from '../files/file-system.ts';
+import { isDirectoryPath, lstatMany, type FileStatus } from '../files/file-system.ts';
 import { joinPath, tidyPath, parentPath, relativePath, resolvePath } from '../files/paths.ts';
 
 /** A folder of the disk, and the workspace that it belongs to. */
@@ -59,14 +59,35 @@ export function sanitizeAddress(text: string): string {
   return tidyPath(path);
 }
 
-/** The nearest of these folders that holds a folder ".orvik", asked for in one go: every move waits for this. */
+type Owned = Pick<FileStatus, 'uid' | 'mode'>;
+
+/**
+ * Whether a store counts for whoever looks at the folder that holds it, or at one below. In a shared folder such as /tmp,
+ * another user could put one that would apply to all folders there. So it has to be the user's own or the system's, or one
+ * owner has the store, its folder and the one below. In the very folder that is looked at, it may also be a team's, unless
+ * anybody may write there.
+ *
+ * The back end opens stores by the same rule.
+ */
+export const isTrusted = (user: number, store: Owned, holder: Owned, below?: Owned): boolean =>
+  [0, user].includes(store.uid) ||
+  [holder, below ?? holder].every(({ uid }) => uid === store.uid) ||
+  (!below && !(holder.mode & 0o002));
+
+/**
+ * The nearest of these folders, each in the next one, that holds a store that counts. All is asked for in one go, since
+ * every move waits for this.
+ */
 async function findRoot(folders: readonly string[]): Promise<string | undefined> {
   const stores = folders.map((folder) => joinPath(folder, '.orvik'));
-  const found = await lstatMany(stores);
-  for (const [index, status] of found.entries()) {
-    if (status?.isDirectory || (status?.isSymbolicLink && (await isDirectoryPath(stores[index]!)))) {
-      return folders[index];
-    }
+  // With "/.", a link stands for the folder that it leads to.
+  const found = await lstatMany([...stores, ...folders.map((folder) => `${folder}/.`)]);
+  const holders = found.splice(stores.length);
+  const nearest = holders.findIndex(Boolean);
+  for (const [index, store] of found.entries()) {
+    if (!store?.isDirectory && !(store?.isSymbolicLink && (await isDirectoryPath(stores[index]!)))) continue;
+    const below = nearest < index ? holders[nearest]! : undefined;
+    if (isTrusted(host().boot.uid, store, holders[index]!, below)) return folders[index];
   }
   return undefined;
 }

@@ -1,4 +1,5 @@
 import { type Launcher, setLauncher } from '../../backend/index.ts';
+import { readFileHead } from '../files/file-system.ts';
 import { basename, extnameLower, joinPath, systemRules } from '../files/paths.ts';
 import { environmentValue } from './environment.ts';
 import { host } from './host.ts';
@@ -16,7 +17,7 @@ const launcher: Launcher = {
   start: (command, args, listener, { endsWithWindow, ...settings }) =>
     host().start(command, args, listener, { ...settings, outlivesPage: !endsWithWindow }),
   stat: (path) => host().call('stat', path),
-  readText: (path) => host().call('readText', path),
+  readHead: async (path, count) => new TextDecoder().decode(await readFileHead(path, count)),
   joinNative: (...parts) => systemRules().join(...parts),
   resolveNative: (folder, path) => systemRules().resolve(host().boot.cwd, folder, path),
   joinPath,
