@@ -4,7 +4,7 @@ import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
-import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { ignoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { weigh, within } from '../store/threads/tasks.ts';
@@ -48,9 +48,10 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     if (plan.steps.length || isWhole) {
       const editFor = ({ local, to }: SyncStep): Edit => [work.inStore(local), to && itemOf(to)];
       const coming = plan.steps.map(editFor);
+      const from = listLeft(work, plan);
       const batches = batchesOf(sorted.changed);
       const begin = (steps: readonly SyncStep[]): Bringing =>
-        beginBringing(work, steps.map(editFor), { access: 'read', since, goesOn: false });
+        beginBringing(work, steps.map(editFor), { access: 'read', since, goesOn: false, from });
       // Other threads write to temporary places meanwhile. Nothing is moved into the workspace before the notes are
       // saved.
       await using first = begin(batches[0] ?? []);
@@ -107,6 +108,13 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     if (notes.conflicts) writeNotes(store, { ...notes, conflicts: [] });
     return { hash: state.head.hash, clashes: [...plan.clashes.keys()].sort() };
   });
+}
+
+/** The time of the ignore file that a sync leaves, if it goes back to before that. */
+function listLeft({ client, inStore }: Work, { change, steps }: SyncPlan): number | undefined {
+  const { had, to } = steps.find(({ local }) => inStore(local) === ignoreFile) ?? {};
+  const isOlder = had && (to ? to.time < had.time : change < client.latest);
+  return isOlder ? had.time : undefined;
 }
 
 const planLater = async (work: Work, wanted: Wanted): Promise<SyncPlan> => planSync(work, wanted);

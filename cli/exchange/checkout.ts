@@ -1,18 +1,18 @@
-import { lstatSync, readdirSync } from 'node:fs';
+import { chmodSync, lstatSync, readdirSync } from 'node:fs';
 import { ProtoCmdCheckout } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { namesFolder } from '../server/client-paths.ts';
-import { allowWriting, fileOnDisk } from '../server/disk.ts';
+import { allowWriting, changeMode, fileOnDisk } from '../server/disk.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { Opener } from '../server/opening.ts';
 import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
-import { ignoredElsewhere } from '../store/scan/other-lists.ts';
-import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { onceIgnored } from '../store/scan/lifted.ts';
+import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { findStore } from './agreement/work.ts';
 import { openForWork } from './agreement/writable.ts';
@@ -29,7 +29,7 @@ export function checkOut(input: Given & { files: string[]; changelist: string | 
       else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
     }
     // Make the files writable before the transaction commits: if this run is killed, no open file stays read-only.
-    openForWork(site, findStore(input.workdir), made.opened);
+    openForWork(site, findStore(input.workdir), made.opened, chmodSync);
     return made;
   });
   return fill(new ProtoCmdCheckout(), {
@@ -46,7 +46,7 @@ function checkOutFile(site: Site, opener: Opener, file: ServerFile | undefined, 
   const stats = fileOnDisk(site, local);
   if (file?.open) {
     // A restore without the server has brought it back read-only.
-    allowWriting(site, local);
+    allowWriting(site, local, changeMode);
     opener.skipped.add(name, 'alreadyOpen');
   } else if (file?.had && stats) opener.openKnown(file, file.had, 'edit', name);
   else if (file?.head && !isDeleted(file.head)) opener.skipped.add(name, 'notOnDisk');
@@ -62,11 +62,12 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
   const { root } = site.paths;
   const store = findStore(root);
-  const rules = new Rules([], readIgnoreFile(root), store && ignoredElsewhere(store, readState(store)));
+  const rules = new Rules([], readIgnoreFile(root), store && onceIgnored(store, readState(store)));
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
-    if (!file && rules.isIgnoredElsewhere(local, false)) continue;
-    if (file?.open) allowWriting(site, local);
+    const stats = file ? undefined : fileOnDisk(site, local);
+    if (stats && (rules.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
+    if (file?.open) allowWriting(site, local, changeMode);
     else if (file?.had || !file?.head || isDeleted(file.head))
       checkOutFile(site, opener, file, local, site.paths.relative(local));
   }

@@ -29,13 +29,14 @@ function findCopied(
   return hash === newer.hash ? undefined : older.findLast((each) => each.hash === hash);
 }
 
-/** Gives a copy the present time that somebody has chosen to keep in a sync, so that its submit doesn't ask again. */
+/** Gives a copy a new time that somebody has chosen to keep in a sync, so that its submit doesn't ask again. */
 export function renew(work: Work, { local, to }: SyncStep): void {
   const newer = to ?? findRevision(work.server, work.view.toDepot(local) ?? '');
-  if (!findCopied(work, local, fileOnDisk(work, local), newer)) return;
-  const now = Date.now() / 1000;
+  if (!newer || !findCopied(work, local, fileOnDisk(work, local), newer)) return;
+  // The clock of whoever submitted it may be ahead.
+  const time = Math.max(Date.now(), newer.time + 1) / 1000;
   try {
-    lutimesSync(work.paths.absolute(local), now, now);
+    lutimesSync(work.paths.absolute(local), time, time);
   } catch {
     // Only its owner may do that. Then the submit asks once more.
   }

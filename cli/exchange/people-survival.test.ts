@@ -183,6 +183,22 @@ for (const [what, setup, steps] of [
       ['submitOne', 'b', '--mine'],
     ],
   ],
+  [
+    'saved, ignored and rendered again, there and back',
+    usual,
+    [['ignoreRenders', true], ['restore', 1, 'safe'], ['discardAll'], ['restore', 0, 'safe']],
+  ],
+  ['ignored in passing, and discarded twice', usual, [['ignoreRenders', false], ['discardAll'], ['discardAll']]],
+  [
+    'ignored in an experiment, and made in Main',
+    usual,
+    [['begin', true], ['ignore', 'new'], ['createVersion'], ['use', 0, true], ['edit', 'new']],
+  ],
+  [
+    'ignored by mistake, and made after going back',
+    usual,
+    [['ignore', 'new'], ['createVersion'], ['restore', 1, 'safe'], ['edit', 'new']],
+  ],
 ] as [string, Setup, Step[]][])
   test(`no work is lost: ${what}`, async () => assert.equal(tell(await play(setup, steps)), ''));
 

@@ -22,7 +22,7 @@ import { orvikHere, pick, seedChance, survivalTime, Team, Workspace } from '../t
 
 const place = process.env['ORVIK_POWER_PLACE'] ?? '';
 const step = process.env['ORVIK_POWER_STEP'];
-/** The case after which the disk is pulled out: each run waits for the disk, and so for what others have written before. */
+/** The case after which the disk is pulled out: each run waits until what it has written is there. */
 const pulledAfter = process.env['ORVIK_POWER_PULLED'];
 
 interface Ended {

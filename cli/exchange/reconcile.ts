@@ -19,6 +19,7 @@ import { placesOf } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { Given } from '../settings.ts';
 import { isText } from '../disk-names.ts';
+import { onceIgnored } from '../store/scan/lifted.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { scan, scanFiles, topFolders, type Found } from '../store/scan/scan.ts';
 import { readState, type State } from '../store/state/state.ts';
@@ -65,7 +66,8 @@ export function reconcileFiles(input: Input & { patterns: string[] }): Promise<P
 
 const isAt = (place: string, local: string): boolean => !place || local === place || local.startsWith(`${place}/`);
 
-const rulesOf = ({ store }: Work, { tracked }: State): Rules => new Rules(tracked, readIgnoreFile(store.root));
+const rulesOf = ({ store }: Work, state: State): Rules =>
+  new Rules(state.tracked, readIgnoreFile(store.root), onceIgnored(store, state));
 
 /** The same for all tracked files. Of a file moved into or out of them, both halves are opened. */
 export function reconcileIncluded(input: Input): Promise<ProtoCmdReconcileFiles> {
@@ -142,9 +144,10 @@ function untrackedPaths(work: Work, state: State, found: readonly Found[], place
   const rules = rulesOf(work, state);
   const untracked = rules.tracksAll ? [] : found.filter((each) => !each.isFolder && each.state & Bit.excluded);
   const had = places.flatMap((place) => [...hadBelow(work.server, work.client.name, place).keys()]);
+  const isUntold = (path: string): boolean => !rules.covers(path) || rules.ignoredUntil(path) > 0;
   return [
     ...localsOf(work, untracked),
-    ...had.filter((local) => work.isInStore(local) && !rules.covers(work.inStore(local))),
+    ...had.filter((local) => work.isInStore(local) && isUntold(work.inStore(local))),
   ];
 }
 

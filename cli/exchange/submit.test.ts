@@ -195,7 +195,7 @@ test('a good file mends the damaged copy that the server has of it', async () =>
 });
 
 /** Lets the mode of some files be changed no more while `work` runs: the system answers with this code. */
-async function withFixedMode(name: string, code: string, work: () => Promise<void>): Promise<void> {
+async function withFixedMode(name: string, code: string, work: () => Promise<unknown>): Promise<void> {
   const { chmodSync: change } = fs;
   fs.chmodSync = (path, mode) => {
     if (basename(String(path)) === name) throw Object.assign(new Error(code), { code, path });
@@ -225,6 +225,22 @@ test('a file that belongs to another account, as a container leaves it, ends no 
     assert.equal((await ann.run('revert', 'out.png', '--keep-changes')).closedList.length, 1);
     await ann.run('submit', 'cl', '--description', 'More');
   });
+});
+
+test('a read-only file of another account keeps nobody from the other files that are checked out', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('checkout', 'a', 'b');
+  for (const way of [
+    ['login', '--password-env', 'PW'],
+    ['checkout', 'a', 'b'],
+    ['checkout', '...'],
+  ]) {
+    for (const path of ['a', 'b']) chmodSync(join(ann.root, path), 0o444);
+    await withFixedMode('a', 'EPERM', () => ann.run(...way));
+    assert.equal(statSync(join(ann.root, 'b')).mode & 0o200, 0o200, way.join(' '));
+  }
 });
 
 test('what fails after a submit is no failure of the submit', async () => {
@@ -299,8 +315,27 @@ for (const [what, deed, meets] of returns)
     assert.deepEqual([ann.files(), bob.files()], [mine, mine]);
   });
 
+test('a submit that is refused changes nothing about a file that was copied back', async () => {
+  using team = await Team.make({ boat: 'old' });
+  const { ann, bob } = team;
+  await bob.run('sync', 'changelist', '--rebase');
+  await bob.run('checkout', 'boat');
+  bob.write({ boat: 'new' });
+  await bob.run('submit', 'cl', '--description', 'Today');
+  await ann.run('sync', 'changelist', '--rebase');
+  const { changelist } = await ann.run('create', 'changelist', '--description', 'Mine');
+  await ann.run('checkout', 'boat', '--changelist', changelist);
+  copyBack(ann, 'boat', 'old');
+  await ann.run('shelve', changelist);
+  assert.match(await ann.failure('submit', 'cl', changelist), /Delete the shelf/);
+  // She has noticed, and goes on from the newer one.
+  ann.write({ boat: 'new and mine' });
+  await ann.run('remove', 'shelve', changelist);
+  await ann.run('submit', 'cl', changelist);
+});
+
 for (const what of ['changed', 'deleted'])
-  test(`whoever keeps an older content in a sync is asked once, also where others have ${what} the file`, async () => {
+  test(`whoever keeps an older content in a sync is asked once, also where others have ${what} the file`, async (context) => {
     using team = await Team.make({ boat: 'old' });
     const { ann, bob } = team;
     const submit = async (isLast: boolean): Promise<void> => {
@@ -312,7 +347,11 @@ for (const what of ['changed', 'deleted'])
     await submit(false);
     await ann.run('sync', 'changelist', '--rebase');
     copyBack(ann, 'boat', 'old');
+    // By his clock, which is ahead of hers, it is from the future.
+    const later = Date.now() + 600_000;
+    const clock = context.mock.method(Date, 'now', () => later);
     await submit(true);
+    clock.mock.restore();
     assert.equal(conflictOf(await ann.failure('sync', 'changelist', '--rebase')), 'sync/2');
     const [{ data }] = (await ann.run('list', 'conflicts', 'local')).conflictsList;
     const { myversion, theirversion } = data;

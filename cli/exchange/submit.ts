@@ -116,15 +116,17 @@ function checkGone(work: Work, files: readonly OpenFile[]): void {
 /** The open files of a changelist. Fails early for what would stop the submit anyway. */
 function checkedFiles(work: Work, change: number, desc: string | undefined): OpenFile[] {
   const { server, client } = work;
-  const files = openAsCopied(work, [...openFiles(server, client.name, change).values()]);
+  const open = [...openFiles(server, client.name, change).values()];
   const hasStream = findOpenStream(server, client.name)?.change === change;
-  if (!files.length && !hasStream) throw new Failure('nothingToSubmit', 'There are no open files to submit.');
+  if (!open.length && !hasStream) throw new Failure('nothingToSubmit', 'There are no open files to submit.');
   if (change && shelvedFiles(server, change).length)
     throw new Failure(
       'submitHasShelf',
       `Changelist ${change} has shelved files. Delete the shelf before you submit it.`,
     );
-  checkLocks(work, files);
+  checkLocks(work, open);
+  // Only now: what is refused before stays based on what it was.
+  const files = openAsCopied(work, open);
   const refusal = withLock(server.db, () => findConflicts(work, change, desc ?? '', files));
   if (refusal) throw refusal;
   checkNeighbours(work, files);

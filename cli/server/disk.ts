@@ -18,9 +18,10 @@ export function fileFinder({ paths }: Site): (local: string) => Stats | undefine
   };
 }
 
-export function allowWriting(site: Site, local: string): void {
+/** `change` is what happens to a file of another account: it fails, or keeps its own mode. */
+export function allowWriting(site: Site, local: string, change: typeof changeMode = chmodSync): void {
   const stats = fileOnDisk(site, local);
-  if (stats?.isFile() && !(stats.mode & 0o200)) chmodSync(site.paths.absolute(local), (stats.mode & 0o777) | 0o200);
+  if (stats?.isFile() && !(stats.mode & 0o200)) change(site.paths.absolute(local), (stats.mode & 0o777) | 0o200);
 }
 
 /** Makes a file read-only, as all files are that aren't open. */

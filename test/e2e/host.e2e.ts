@@ -59,7 +59,7 @@ for (const [way, close] of Object.entries(ways))
     t.after(() => program.stop());
     const { page } = program;
     page.on('dialog', () => {}); // without this, the test's own browser connection would let the page go
-    await page.getByText('Changes · 2').waitFor();
+    await page.getByText('Changes · 1').waitFor();
     await page.getByRole('button', { name: 'Create Version' }).click();
     await close(page);
     assert.equal(await program.ended, 0);

@@ -70,10 +70,8 @@ test('files that came before anything was tracked are no changes afterwards', as
     .getByRole('dialog')
     .getByRole('button', { name: /Track All/ })
     .click();
-  // The ignore file that the window has made is the only one that nobody has saved.
-  await nextVersion().getByText('.xqignore').waitFor();
-  await nextVersion().getByText('Changes · 1', { exact: true }).waitFor();
-  await createVersion('Begin');
+  // Nor is the ignore file that the window has made.
+  await nextVersion().getByText('All changes up to date').waitFor();
 });
 
 test("a saved version keeps its text when a colleague's is synced", async () => {

@@ -34,8 +34,8 @@ test('a person tracks files, makes versions, looks through an old one, goes back
 
     await nextVersion(page).getByRole('button', { name: 'Track Files' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Track All' }).click();
-    await nextVersion(page).getByText('Changes · 3').waitFor();
-    assert.deepEqual(await changes(page), ['.xqignoreNEW', 'art/boat.blendNEW', 'captain crab.pngNEW']);
+    await nextVersion(page).getByText('Changes · 2').waitFor();
+    assert.deepEqual(await changes(page), ['art/boat.blendNEW', 'captain crab.pngNEW']);
     await createVersion('First cut');
 
     rmSync(file('art/boat.blend'));
@@ -84,8 +84,6 @@ test('whoever closes the window during a restore finds the whole version at the 
   };
   const contents = () => new Set(paths.map(read));
   for (let i = 0; i < 40; i++) mkdirSync(join(workdir, `${i}`));
-  // The window would make one, and that would be a change.
-  writeFileSync(join(workdir, '.xqignore'), '.orvik/\n');
   workspace.orvik('track', '.');
   for (const message of ['First', 'Second']) {
     for (const path of paths) writeFileSync(path, message);

@@ -51,7 +51,7 @@ export function planVersions(work: Work, state: State, arriving: Arriving): Sett
   const before = currentLayers(state);
   const next = unlessLost(() => trees.over(before, given), before);
   const settleBelow = stacks ? undefined : takeInBelow(work, state, trees, { versions, given, number });
-  if (stacks) moveOn(work.store, state, trees, given);
+  if (stacks) moveOn(state, trees, given);
   // Where the current version can't be read, it stays: everything on disk counts as unsaved then.
   const known = unlessLost(() => onTop(trees, next, arriving), undefined);
   const { arrived, replaced, top } = known ?? { arrived: [], replaced: [], top: next };

@@ -1,6 +1,6 @@
 import { relative } from 'node:path';
 import { withLock } from '../../database.ts';
-import { allowWriting, fileFinder } from '../../server/disk.ts';
+import { allowWriting, changeMode, fileFinder } from '../../server/disk.ts';
 import { openFiles, type OpenFile } from '../../server/opened.ts';
 import { openSite, type Site } from '../../server/site.ts';
 import type { Store } from '../../store/state/state.ts';
@@ -8,13 +8,18 @@ import { touch } from '../../store/working/touch.ts';
 import { findStore } from './work.ts';
 
 /** Makes open files writable. A restore brings back read-only what the server gave, since it doesn't know what is open. */
-export function openForWork(site: Site, store: Store | undefined, files: Iterable<OpenFile>): void {
+export function openForWork(
+  site: Site,
+  store: Store | undefined,
+  files: Iterable<OpenFile>,
+  change: typeof changeMode = changeMode,
+): void {
   const fileAt = fileFinder(site);
   const closed = Array.from(files, ({ path }) => site.view.toLocal(path)).filter((local) => {
     const stats = local === undefined ? undefined : fileAt(local);
     return stats?.isFile() && !(stats.mode & 0o200);
   }) as string[];
-  const open = (): void => closed.forEach((local) => allowWriting(site, local));
+  const open = (): void => closed.forEach((local) => allowWriting(site, local, change));
   if (!store) return open();
   const places = closed.map((local) => relative(store.root, site.paths.absolute(local)));
   touch(store, places, open);

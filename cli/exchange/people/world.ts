@@ -8,6 +8,7 @@ import { digestOf } from '../../store/disk/digest.ts';
 import { objectPath } from '../../store/contents/objects.ts';
 import { Killer, orvikHere, orvikWith } from '../../testing.ts';
 import { Arrivals, KeptVersions, type Saved } from './kept-versions.ts';
+import { OnceIgnored } from './once-ignored.ts';
 import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
 
 export const main = '//depot/main';
@@ -32,6 +33,19 @@ export interface Setup {
   /** The workspace is made once more, over its files or in the emptied folder. */
   again?: 'over' | 'empty' | false;
 }
+
+/** After these, what was ignored before is still no change. */
+const passages: ReadonlySet<string> = new Set([
+  'restore',
+  'use',
+  'discardAll',
+  'createVersion',
+  'begin',
+  'edit',
+  'render',
+  'checkout',
+  'colleague',
+]);
 
 type Place = 'disk' | 'version' | 'shelf';
 
@@ -59,8 +73,7 @@ export class World {
   readonly saved = new Map<string, Saved>();
   /** Depot paths of files that were opened with the work of an experiment. */
   readonly sent = new Set<string>();
-  /** What Ann has ever ignored: on a version without that list it may still be no change. */
-  readonly ignored = new Set<string>();
+  readonly onceIgnored = new OnceIgnored();
   /** Untouched files that may count as changes. */
   readonly unsaved = new Set<string>();
   /** When Ann last chose a side for each file, knowing the server's revision. */
@@ -153,6 +166,16 @@ export class World {
     const text = `${who} ${++this.now}\n`;
     this.ages.set(digestOf(text), { who, age: this.now });
     return text;
+  }
+
+  /** Whether a content was only on disk, where it was ignored. */
+  private isOnceIgnored = (places: readonly string[]): boolean =>
+    places.every((place) => place.startsWith('disk ') && this.onceIgnored.hasPath(place.slice(5)));
+
+  /** After each step, and within one that ignores something and goes elsewhere. */
+  lookAtIgnored(): void {
+    const { ann, onceIgnored } = this;
+    onceIgnored.look(ann.files(), ann.exists('.xqignore') ? ann.read('.xqignore') : '');
   }
 
   /** Marks contents as discarded on purpose in one place. Discarding a file on disk doesn't discard its versions. */
@@ -281,7 +304,7 @@ export class World {
     for (const [hash, places] of before) {
       if (after.has(hash)) continue;
       const isMeant = places.every((place) => this.givenUp.has(`${place.split(' ')[0]} ${hash}`));
-      if (!isMeant) this.fault('lost', places.join(', '));
+      if (!isMeant) this.fault(this.isOnceIgnored(places) ? 'lost what was ignored' : 'lost', places.join(', '));
       else if (refusal && !this.settled.has(hash))
         this.fault('given up for nothing', `${places.join(', ')} (${refusal})`);
     }
@@ -295,7 +318,7 @@ export class World {
     this.arrivals.add(submitted.keys());
     this.checkVersions();
     // A shelf goes to the server without this workspace.
-    await this.lookForLies(name === 'submitShelf' ? new Map() : submitted);
+    await this.lookForLies(name, name === 'submitShelf' ? new Map() : submitted);
     return refusal;
   }
 
@@ -331,8 +354,8 @@ export class World {
    * Checks that files which Ann never changed equal the server's, on disk and in versions, and aren't listed as
    * changed. Nor is what she has just submitted.
    */
-  private async lookForLies(submitted: ReadonlyMap<string, string>): Promise<void> {
-    const { ann } = this;
+  private async lookForLies(name: string, submitted: ReadonlyMap<string, string>): Promise<void> {
+    const { ann, onceIgnored } = this;
     const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');
     const disk = ann.files();
     const status = await ann.status();
@@ -346,13 +369,18 @@ export class World {
     );
     const current = this.head ? this.saved.get(this.head)?.files : given;
     const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
-    const { ignoredList } = await ann.run('is', 'ignored', ...Object.keys(disk), 'none');
     const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));
-    for (const { path, ignored } of ignoredList)
-      if (ignored || path.split('/').some((name: string) => this.ignored.has(name))) isCovered.delete(path);
-    for (const [path, content] of Object.entries(disk))
-      if (isCovered.has(path) && (digestOf(content) === current?.get(path)) === status.has(path))
-        this.fault(`status ${status.get(path)} is not true`, `${path}: ${content.trim()}`);
+    this.lookAtIgnored();
+    for (const path of onceIgnored.findListed(disk, status, passages.has(name)))
+      this.fault('listed as changed, though it was ignored and nobody touched it', path);
+    for (const [path, content] of Object.entries(disk)) {
+      // What was ignored when the folder went to another version can be listed or not.
+      if (!isCovered.has(path) || onceIgnored.has(path, content)) continue;
+      const isChanged = digestOf(content) !== current?.get(path);
+      if (isChanged === status.has(path)) continue;
+      const fault = isChanged ? 'a change is not listed' : `status ${status.get(path)} of an unchanged file`;
+      this.fault(fault, `${path}: ${content.trim()}`);
+    }
     for (const { filerelpath: path, haverev, depotfile } of fstatsList) {
       if (!Number(haverev) || path === '.xqignore' || ann.touched.has(path)) continue;
       const content = disk[path];

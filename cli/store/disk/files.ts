@@ -29,6 +29,15 @@ export function temporaryPath(folder: string): string {
   return join(temporary, uniqueEnding());
 }
 
+/** The time by the clock of the disk, which can be a server's. */
+export function presentTime(folder: string): number {
+  const mark = temporaryPath(folder);
+  writeFileSync(mark, '');
+  const { ctimeMs } = lstatSync(mark);
+  rmSync(mark);
+  return ctimeMs;
+}
+
 /** Opens a new file for writing. Replaces a leftover of a killed run, and creates missing folders. */
 export function createFile(path: string, mode = 0o666): number {
   for (;;) {

@@ -2,6 +2,7 @@ import { textOf, type Tasks } from '../threads/crew.ts';
 import type { Jobs } from '../threads/jobs.ts';
 import { currentFolder } from '../disk/files.ts';
 import { scanFolder, seenAgain, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
+import type { OnceIgnored } from './lifted.ts';
 import { Rules } from './rules.ts';
 import { parseSeen } from './scan-cache.ts';
 import type { State } from '../state/state.ts';
@@ -15,8 +16,8 @@ export interface ScanSetting {
   stage: string;
   tracked: State['tracked'];
   patterns: string;
-  /** What the ignore files of other versions ignore besides. */
-  elsewhere: string;
+  once: OnceIgnored[];
+  hasOwnList: boolean;
   everything: boolean;
   isCareful?: boolean;
   /** Whether the last scan was made with the same versions, and with the same rules. */
@@ -74,7 +75,7 @@ export function comparisonOf(setting: ScanSetting): Comparison {
   const { learned } = setting;
   return {
     ...setting,
-    rules: new Rules(setting.tracked, setting.patterns, setting.elsewhere),
+    rules: new Rules(setting.tracked, setting.patterns, setting.once),
     reader: new CurrentReader(setting.folder, setting.isCareful),
     known(folder) {
       const i = learned.folders.get(folder);

@@ -6,8 +6,8 @@ import { statsAt } from '../disk/files.ts';
 import { objectPath } from '../contents/objects.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
-import { ignoredElsewhere } from './other-lists.ts';
-import { readIgnoreFile } from './rules.ts';
+import { onceIgnored } from './lifted.ts';
+import { ignoreFile, isFirstIgnoreFile, readIgnoreFile } from './rules.ts';
 import {
   findSeen,
   forgetLearned,
@@ -31,7 +31,7 @@ import {
   type ScanSetting,
 } from './scan-job.ts';
 import type { State, Store } from '../state/state.ts';
-import { changedFolders, TreeReader } from '../contents/tree.ts';
+import { changedFolders, CurrentReader, TreeReader } from '../contents/tree.ts';
 
 export type { Found } from './scan-job.ts';
 
@@ -115,8 +115,10 @@ function settingFor(
   const { root, folder } = store;
   const patterns = readIgnoreFile(root);
   const versions = topFolders(state);
-  const elsewhere = ignoredElsewhere(store, state);
-  const rules = JSON.stringify([state.tracked, patterns, elsewhere]);
+  const once = onceIgnored(store, state);
+  const hasOwnList =
+    isFirstIgnoreFile(root, ignoreFile) && !new CurrentReader(folder).file(state.given ?? '', ignoreFile);
+  const rules = JSON.stringify([state.tracked, patterns, once, hasOwnList]);
   const learned = readLearned(folder);
   const setting: ScanSetting = {
     root,
@@ -124,7 +126,8 @@ function settingFor(
     ...versions,
     tracked: state.tracked,
     patterns,
-    elsewhere,
+    once,
+    hasOwnList,
     ...scope,
     sameVersions: cache?.head === versions.head && cache.stage === versions.stage,
     sameRules: cache?.rules === rules && !scope.everything,

@@ -76,8 +76,6 @@ export interface State {
   namesGrounds?: boolean;
   /** Versions and experiments that the last change removed, until that is noted apart: see removed.ts. */
   removed?: string[];
-  /** What the newest ignore file from the server ignored, while a sync has brought an older one. */
-  ignored?: { until: number; patterns: string };
   /** A hash of the tracking rules for which contents were last fetched from the server. */
   supplied?: string;
 }

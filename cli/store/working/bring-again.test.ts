@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import {
   chmodSync,
+  existsSync,
   mkdirSync,
   readFileSync,
   renameSync,
@@ -13,7 +14,7 @@ import {
 import os, { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { damage, Team, Workspace } from '../../testing.ts';
+import { damage, orvikHere, Team, Workspace } from '../../testing.ts';
 import { objectPath } from '../contents/objects.ts';
 import { TreeReader } from '../contents/tree.ts';
 import { digestOf } from '../disk/digest.ts';
@@ -145,3 +146,30 @@ test('a note that came here with a copy of the workspace counts for nothing', as
   await workspace.status();
   assert.deepEqual(workspace.files(), { file: '' });
 });
+
+test(
+  'where a disk can be pulled out, a run waits for a few files without the rest of the disk',
+  {
+    skip: process.platform !== 'linux',
+  },
+  async () => {
+    using workspace = await Workspace.make();
+    using tools = new Workspace(orvikHere({}));
+    const calls = join(tools.root, 'calls');
+    tools.write({ sync: `#!/bin/sh\necho "$@" >> ${calls}\n` });
+    chmodSync(join(tools.root, 'sync'), 0o755);
+    const many = Object.fromEntries(Array.from({ length: 101 }, (_, i) => [`many/${i}`, `${i}`]));
+    workspace.write({ 'few/file': 'saved', ...many });
+    await workspace.save('first');
+    const elsewhere = new Workspace(orvikHere({ HOME: '/proc', PATH: tools.root }), workspace.root);
+    for (const [folder, waits] of [
+      ['few', false],
+      ['many', true],
+    ] as const) {
+      workspace.remove(folder);
+      await elsewhere.run('restore', 'item', 'HEAD', folder);
+      assert.equal(existsSync(calls), waits, folder);
+    }
+    assert.equal(existsSync(join(workspace.root, '.orvik/written')), false);
+  },
+);

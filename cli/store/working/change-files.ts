@@ -41,15 +41,16 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
   return withLock(folder, async () => {
     const state = stateToChange(store);
     const { given } = state;
+    const from = state.head.hash;
     const { plan: wanted, reply } = await work(state);
     if (!wanted?.writes.length && !wanted?.deletes.length) {
       writeState(store, state);
       return reply;
     }
-    const plan = { ...wanted, writes: protectGiven(store, state, wanted.writes) };
+    const plan = { ...wanted, writes: protectGiven(store, state, wanted.writes), from };
     const inTheWay = checkWay(root, plan);
     const { writes, deletes, since = { disk: Date.now(), here: Date.now() } } = plan;
-    const undertaking: Undertaking = { mark: markOf(state), writes, deletes, since, given };
+    const undertaking: Undertaking = { mark: markOf(state), writes, deletes, since, given, from };
     noteUndertaking(folder, undertaking);
     try {
       writeState(store, state);
@@ -180,7 +181,7 @@ const isOlder = (one: Item | undefined, other: Item | undefined): boolean =>
 
 async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
   const { writes, deletes, unclear } = restOf(store, undertaking);
-  const plan: Plan = { writes, deletes, since: undertaking.since, goesOn: true };
+  const plan: Plan = { writes, deletes, since: undertaking.since, goesOn: true, from: undertaking.from };
   // Checked again: somebody may have changed the folder since, or put a symlink into it.
   const inTheWay = checkWay(store.root, plan);
   const folders = new RealFolders(store.root);

@@ -24,6 +24,8 @@ export interface Undertaking {
   given?: string | undefined;
   /** The store that this was noted in: see `homeOf`. */
   home?: string;
+  /** The version on which the folder stood. */
+  from?: string;
 }
 
 const notePath = (folder: string): string => join(folder, 'unfinished.json');

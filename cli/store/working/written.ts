@@ -16,7 +16,7 @@ import type { Moment } from './swap.ts';
 
 // Workspace files aren't fsynced: the system writes them within half a minute. Until then, notes tell what runs have
 // written, so that the next one can bring again what a power cut has taken back. Only for a disk that can be pulled out does
-// each run wait, where the system can flush a whole disk at once: single fsyncs would make a sync many times slower.
+// each run wait, where the system can flush a whole disk at once: single fsyncs would make a large sync many times slower.
 
 /** A file that was written, or deleted where there is no item. Both mtimes are 0 where there is no file. */
 export type Step = [path: string, item: Item | null, mtime: number, mtimeBefore: number];
@@ -63,13 +63,35 @@ function canGo(root: string): boolean {
   }
 }
 
+/**
+ * Waits for a few files only, with the folders that name them: whatever else is being copied to that disk can take minutes.
+ * Returns whether all of it is there.
+ */
+async function flushSteps(root: string, steps: readonly Step[]): Promise<boolean> {
+  if (steps.length > fewFiles || process.platform !== 'linux') return false;
+  const paths = steps.map(([path]) => path);
+  const folders = new Set(['.']);
+  for (const path of paths) for (let at = dirname(path); at !== '.'; at = dirname(at)) folders.add(at);
+  try {
+    await flushFiles(root, paths);
+    const places = Array.from(folders, (folder) => diskPath(root, folder));
+    await syncAll(places.filter((place) => statsAt(place)?.isDirectory()));
+    return true;
+  } catch {
+    // Somebody may have taken one away meanwhile.
+    return false;
+  }
+}
+
 export async function noteWritten({ root, folder }: Store, note: Note): Promise<void> {
   if (!note.steps.length) return;
   const names = namesOf(folder).filter((name) => timeOf(name) > machineStart());
-  const isFlushed = (canGo(root) || names.length >= mostNotes) && syncDisk(root);
+  const isOther = canGo(root);
+  const isThere = isOther && (await flushSteps(root, note.steps));
+  const isFlushed = !isThere && (isOther || names.length >= mostNotes) && syncDisk(root);
   for (const name of names)
     if (isFlushed || timeOf(name) < Date.now() - hour) rmSync(join(notesFolder(folder), name), { force: true });
-  if (isFlushed) return;
+  if (isThere || isFlushed) return;
   try {
     mkdirSync(notesFolder(folder), { recursive: true });
     const path = join(notesFolder(folder), `${Date.now()}-${uniqueEnding()}`);
