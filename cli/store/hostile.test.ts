@@ -613,6 +613,9 @@ test(
     const places = [link, folder, join(folder, 'not yet/there')];
     chownSync(store, 65534, 65534);
     assert.deepEqual(places.map(counts), [true, false, false]);
+    // As at the top of a network disk that gives all files to one user.
+    chmodSync(workspace.root, 0o777);
+    assert.throws(() => openStore(workspace.root), /belongs to another user.* move all of it into a new folder/);
     for (const path of [folder, workspace.root]) chownSync(path, 65534, 65534);
     assert.deepEqual(places.map(counts), [true, true, true]);
   },

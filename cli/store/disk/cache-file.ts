@@ -20,6 +20,16 @@ export function homeOf(folder: string): string {
   return `${ino}-${birthtimeMs}`;
 }
 
+/**
+ * Whether an identity is that of this folder, also where the disk has got new numbers for its files since, as some do
+ * whenever they are connected. On Linux no program can choose the time when a folder is made, so that tells enough.
+ */
+export function isHome(folder: string, home: string | undefined): boolean {
+  const own = homeOf(folder);
+  const birth = own.slice(own.indexOf('-'));
+  return home === own || (process.platform === 'linux' && birth !== '-0' && `${home}`.endsWith(birth));
+}
+
 export const cachePath = (folder: string, name: string): string => join(folder, 'cache', name);
 
 /** Returns the header and the bytes after it. */

@@ -106,7 +106,7 @@ it('shows a model what a changelist holds, within limits, and nothing that only 
     ['b.bin', '(binary file — skipped)'],
     ['gone.txt', '(empty)'],
     ['link', '(could not read file)'],
-    ['folder/letter', '(empty)'],
+    ['folder/letter', '(could not read file)'],
     ...long.map((name, at) => [name, at < 3 ? '80000\n... (truncated)' : '(total context limit reached — skipped)']),
   ]);
   expect([run.status, run.localFileMap!.size]).toEqual(['done', 10]);

@@ -10,6 +10,9 @@ export const MOST_BYTES_OF_FILE = 80_000;
 /** How much of all files together. */
 const MOST_CHARACTERS = 400_000;
 
+/** An empty text would tell a model that the file is empty. */
+const unreadable = '(could not read file)';
+
 export interface ChangelistFile {
   depotPath: string;
   /** Empty when the file has none on this machine. */
@@ -30,7 +33,7 @@ export async function readFileSafe(path: string): Promise<string> {
     const text = new TextDecoder().decode(head, { stream: !isWhole });
     return isWhole ? text : `${text}\n... (truncated)`;
   } catch {
-    return '(could not read file)';
+    return unreadable;
   }
 }
 
@@ -46,7 +49,7 @@ export async function getFilesWithContent(workdir: string, change: ProtoDetailed
   let characters = 0;
   for (const { depotPath, action } of files) {
     const localPath = localPaths.get(depotPath) ?? '';
-    let content = '';
+    let content = localPath || action === 'delete' ? '' : unreadable;
     if (localPath && action !== 'delete') {
       if (characters <= MOST_CHARACTERS) content = await readOwnFile(localPath);
       characters += content.length;
@@ -75,7 +78,7 @@ async function findLocalPaths(workdir: string, files: string[]): Promise<Map<str
 /** A link could lead to anything that the person can read. */
 async function readOwnFile(path: string): Promise<string> {
   const [status] = await lstatMany([path]);
-  return status?.isSymbolicLink ? '(could not read file)' : readFileSafe(path);
+  return status?.isSymbolicLink ? unreadable : readFileSafe(path);
 }
 
 /** What a fix may not hold: these lines end its blocks. */
