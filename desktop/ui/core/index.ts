@@ -8,7 +8,7 @@ export {
 export { type CommandDescriptor, InteractionMode, InvocationSource } from './commands/command-descriptor.ts';
 export { CommandId } from './commands/command-id.ts';
 export { CommandInvoker, type InvocationResult, resolveDetails } from './commands/command-invoker.ts';
-export { command, readAnswers, type RegisteredCommand, WORKDIR_FIELD } from './commands/command.ts';
+export { command, type RegisteredCommand } from './commands/command.ts';
 export { DecisionBroker } from './commands/decision-broker.ts';
 export { type ActionIcon, type DecisionGate, GateDialog, type GateOption } from './commands/decision-gate.ts';
 export { isRecord, PayloadValidator } from './commands/payload-validator.ts';

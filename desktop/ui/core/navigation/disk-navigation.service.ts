@@ -130,8 +130,6 @@ export class DiskNavigationService implements CommandContributor, StateContribut
         category: 'Navigation',
         description:
           'Navigates to a directory, a workspace root, or a Ravelint server path. Opening a workspace is the same operation as navigating to its root.',
-        payloadSchema: { path: 'string (local directory, workspace root, or depot path)' },
-        read: (fields) => ({ path: fields.requireString('path') }),
         run: ({ path }) => this.openDirUIFlow(path).then(() => true),
       }),
     );

@@ -2,14 +2,13 @@ import { inject, Injectable } from '@angular/core';
 import { CommandBus } from '../commands/command-bus.ts';
 import { InteractionMode } from '../commands/command-descriptor.ts';
 import type { CommandId } from '../commands/command-id.ts';
-import type { InWorkspace } from '../commands/payloads/common-fields.ts';
 import type { CommandPayloads } from '../commands/payloads/command-payloads.ts';
 import { swallowSecondClick } from '../view/second-click.ts';
 import { DiskNavigationService } from './disk-navigation.service.ts';
 
 /** The commands that act on a workspace. */
 export type WorkspaceCommandId = {
-  [C in CommandId]: CommandPayloads[C] extends InWorkspace ? C : never;
+  [C in CommandId]: CommandPayloads[C] extends { workdir: string } ? C : never;
 }[CommandId];
 
 /** What a command takes besides the workspace and who answers its questions. */

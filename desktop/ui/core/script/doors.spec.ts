@@ -33,9 +33,7 @@ beforeEach(() => {
       title: 'Open Location',
       category: 'Navigation',
       description: 'Navigates.',
-      payloadSchema: { path: 'string' },
       when: () => false,
-      read: (fields) => ({ path: fields.requireString('path') }),
       run: () => Promise.resolve(true),
     }),
   );
@@ -98,7 +96,8 @@ describe('the agent control door', () => {
       category: 'Navigation',
       description: 'Navigates.',
     };
-    expect(door()!.listCommands()).toEqual([{ ...about, payloadSchema: { path: 'string' }, available: false }]);
+    const payloadSchema = { path: 'string (local directory, workspace root, or depot path)' };
+    expect(door()!.listCommands()).toEqual([{ ...about, payloadSchema, available: false }]);
 
     const bus = TestBed.inject(CommandBus);
     bus.register({ ...bus.getDescriptor('navigation.open-dir')!, id: CommandId.FilesOpen, when: undefined }, () => {
