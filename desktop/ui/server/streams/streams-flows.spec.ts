@@ -209,13 +209,15 @@ it('squashes versions only for a switch that will be made', async () => {
   expect([lastWord(), await hashes()]).toEqual([expect.stringMatching(/^After reconciling .* 1 file/), before]);
 
   await submit('Claws');
+  const submitted = await hashes();
+  expect(submitted).toHaveLength(2);
   await run('stream.switch', { stream: main, ...decided(sure) });
-  expect([lastWord(), await hashes()]).toEqual([`Already on ${main}.`, before]);
+  expect([lastWord(), await hashes()]).toEqual([`Already on ${main}.`, submitted]);
   const unsure = await run('stream.switch', { stream: dev, ...decided(squash) });
   expect([unsure.gate, unsure.details['streamResult'], await hashes()]).toEqual([
     'workspace.squash-version.confirm',
     'cancelled',
-    before,
+    submitted,
   ]);
   const switched = await run('stream.switch', { stream: dev, ...decided(sure) });
   expect([switched.details['stream'], (await hashes()).length]).toEqual([dev, 1]);
