@@ -7,7 +7,7 @@ import { absolute } from './paths.ts';
 import { parseValues, withValues, type Values } from './xqconfig.ts';
 
 /** A folder, and the values given on the command line: they go before every other source. */
-export interface Given {
+export interface CommandLine {
   readonly workdir: string;
   readonly xqport?: string | undefined;
   readonly xquser?: string | undefined;
@@ -44,9 +44,9 @@ const defaultConfigName = '.xqconfig';
 export const defaultsFile = (): string => join(ownFolder(), 'xqenviro');
 
 /** The folder need not exist, and no server is asked. */
-export function settingsFor(given: Given): Settings {
-  const folder = absolute(given.workdir);
-  const config = configName(given);
+export function settingsFor(input: CommandLine): Settings {
+  const folder = absolute(input.workdir);
+  const config = configName(input);
   const configFile = findUpwards(folder, config) ?? '';
   const fromConfig = configFile ? parseValues(readShortText(configFile)) : new Map<string, string>();
   const fromDefaults = parseValues(readIfThere(defaultsFile()));
@@ -64,15 +64,15 @@ export function settingsFor(given: Given): Settings {
   const client = find('XQCLIENT');
   const charset = find('XQCHARSET');
   const host = find('XQHOST', hostname());
-  const sameServer = !given.xqport || given.xqport === port.value;
+  const sameServer = !input.xqport || input.xqport === port.value;
   return {
     folder,
     configFile,
-    port: given.xqport || port.value,
-    user: given.xquser || user.value,
-    client: given.xqclient || client.value,
-    charset: given.xqcharset || (sameServer ? charset.value : ''),
-    host: given.xqhost || host.value,
+    port: input.xqport || port.value,
+    user: input.xquser || user.value,
+    client: input.xqclient || client.value,
+    charset: input.xqcharset || (sameServer ? charset.value : ''),
+    host: input.xqhost || host.value,
     // XQCONFIG as a name, not as a path: the client looks for it in the workspace folder.
     sources: [port, user, client, charset, host, { name: 'XQCONFIG', value: config, source: '', path: '' }],
   };
@@ -90,25 +90,25 @@ export interface Configured {
 }
 
 /** Writes the given connection into the XQCONFIG file of its folder; the file's other lines stay, unless purged. */
-export function configure(given: Given, { purge = false, preview = false } = {}): Configured {
-  const path = ownFile(absolute(given.workdir), configName(given));
+export function configure(input: CommandLine, { purge = false, preview = false } = {}): Configured {
+  const path = ownFile(absolute(input.workdir), configName(input));
   const old = readShortText(path);
   const values: Values = new Map();
   for (const name of ['xqport', 'xquser', 'xqclient', 'xqhost', 'xqcharset'] as const) {
-    const value = given[name];
+    const value = input[name];
     if (value) values.set(name.toUpperCase(), value);
     if (value && /\p{Cc}/u.test(value))
       throw new Failure('invalidArguments', `--${name} must be a single line of text.`);
   }
   // Another server may well refuse the character set of the one before it.
-  if (given.xqport && !given.xqcharset) values.set('XQCHARSET', '');
+  if (input.xqport && !input.xqcharset) values.set('XQCHARSET', '');
   const text = withValues(purge ? '' : old, values);
   if (!preview) replaceFile(path, text);
   return { path, before: parseValues(old), after: parseValues(text) };
 }
 
 /** What XQCONFIG files are called: a name alone, since every folder is searched for it. */
-export function configName({ xqconfig }: Pick<Given, 'xqconfig'>): string {
+export function configName({ xqconfig }: Pick<CommandLine, 'xqconfig'>): string {
   const name = xqconfig || process.env['XQCONFIG'] || '';
   return name && basename(name) === name ? name : defaultConfigName;
 }

@@ -1,19 +1,20 @@
 import type { ProtoCmdIgnore } from '../../desktop/ui/schema/index.ts';
 import { findUpwards } from '../files.ts';
 import { absolute } from '../paths.ts';
-import { configName, type Given } from '../settings.ts';
+import { configName, type CommandLine } from '../settings.ts';
 import type { State, Store } from '../store/state/state.ts';
 
 /** Without a server, none of the code for it is loaded. */
-const hasServer = (input: Given): boolean => findUpwards(absolute(input.workdir), configName(input)) !== undefined;
+const hasServer = (input: CommandLine): boolean =>
+  findUpwards(absolute(input.workdir), configName(input)) !== undefined;
 
 /** Makes the versions of a folder and its server agree about its files. */
-export async function agreeIfPossible(input: Given): Promise<void> {
+export async function agreeIfPossible(input: CommandLine): Promise<void> {
   if (hasServer(input)) await (await import('../exchange/agreement/agree.ts')).agreeIfPossible(input);
 }
 
 /** Writes lists of files again that the version store has lost, if the server can be reached and gave these files. */
-export async function rewriteGiven(input: Given): Promise<void> {
+export async function rewriteGiven(input: CommandLine): Promise<void> {
   try {
     if (hasServer(input)) await (await import('../exchange/agreement/agree.ts')).rewriteGiven(input);
   } catch {
@@ -22,17 +23,17 @@ export async function rewriteGiven(input: Given): Promise<void> {
 }
 
 /** Refuses to delete an experiment that a changelist needs. */
-export async function checkRemoval(input: Given & { name: string }): Promise<void> {
+export async function checkRemoval(input: CommandLine & { name: string }): Promise<void> {
   if (hasServer(input)) (await import('../exchange/experiment.ts')).checkRemoval(input);
 }
 
 /** Where the server of a folder keeps its contents; nothing without one that can be reached. */
-export async function supplyFor(input: Given): Promise<string | undefined> {
+export async function supplyFor(input: CommandLine): Promise<string | undefined> {
   return hasServer(input) ? (await import('../exchange/agreement/server-contents.ts')).supplyFor(input) : undefined;
 }
 
 /** Says of new patterns what the server has of the files that they ignore. */
-export async function tellOfServerFiles(input: Given, reply: ProtoCmdIgnore): Promise<ProtoCmdIgnore> {
+export async function tellOfServerFiles(input: CommandLine, reply: ProtoCmdIgnore): Promise<ProtoCmdIgnore> {
   try {
     if (reply.getNewentriesList().length && hasServer(input))
       (await import('../exchange/ignored.ts')).tellOfServerFiles(input, reply);
@@ -44,7 +45,7 @@ export async function tellOfServerFiles(input: Given, reply: ProtoCmdIgnore): Pr
 
 /** For commands that only look: does the same before the first contact and after a sync that was killed. */
 export const agreeIfNeeded =
-  (input: Given) =>
+  (input: CommandLine) =>
   async (store: Store, { given }: State): Promise<boolean> => {
     const isNeeded = given === undefined || (await import('../exchange/agreement/journal.ts')).hasJournal(store);
     if (isNeeded) await agreeIfPossible(input);
@@ -56,7 +57,7 @@ export const agreeIfNeeded =
  * after.
  */
 export const placing =
-  <I extends Given, R>(run: (input: I) => Promise<R>) =>
+  <I extends CommandLine, R>(run: (input: I) => Promise<R>) =>
   async (input: I): Promise<R> => {
     await agreeIfPossible(input);
     try {
@@ -68,7 +69,7 @@ export const placing =
 
 /** Wraps a command that believes the server about which revisions lie in the folder. */
 export const believing =
-  <I extends Given, A extends unknown[], R>(run: (input: I, ...others: A) => Promise<R>) =>
+  <I extends CommandLine, A extends unknown[], R>(run: (input: I, ...others: A) => Promise<R>) =>
   async (input: I, ...others: A): Promise<R> => {
     await (await import('../exchange/agreement/refresh-server.ts')).refreshServer(input);
     return run(input, ...others);

@@ -47,4 +47,16 @@ export const changelistCommands = [
     names: { changelists: 'some' },
     run: async (input) => (await changelists()).removeChangelists(input),
   }),
+  command({
+    words: 'submit cl',
+    help: 'Submits a changelist, the default one if no number is given.',
+    names: { changelist: 'optional' },
+    options: {
+      description: { value: 'TEXT', help: 'The description of the default changelist.' },
+      squash: { help: 'Also removes all versions but the current one.' },
+      'file-count': { value: 'N', help: 'Has no effect: the files are counted anyway.' },
+    },
+    streams: true,
+    run: async (input, report) => (await import('../exchange/submit.ts')).submitChangelist(input, report),
+  }),
 ];

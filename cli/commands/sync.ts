@@ -61,18 +61,6 @@ export const syncCommands = [
     run: async (input) => (await exchange()).listExchanges(input),
   }),
   command({
-    words: 'submit cl',
-    help: 'Submits a changelist, the default one if no number is given.',
-    names: { changelist: 'optional' },
-    options: {
-      description: { value: 'TEXT', help: 'The description of the default changelist.' },
-      squash: { help: 'Also removes all versions but the current one.' },
-      'file-count': { value: 'N', help: 'Has no effect: the files are counted anyway.' },
-    },
-    streams: true,
-    run: async (input, report) => (await import('../exchange/submit.ts')).submitChangelist(input, report),
-  }),
-  command({
     words: 'reconcile files',
     help: 'Opens files that were added, edited, deleted or moved without being checked out.',
     names: { patterns: 'any' },

@@ -10,7 +10,7 @@ import { Opener } from '../server/opening.ts';
 import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { onceIgnored } from '../store/scan/lifted.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
@@ -18,15 +18,15 @@ import { findStore } from './agreement/work.ts';
 import { openForWork } from './agreement/writable.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
-export function checkOut(input: Given & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
+export function checkOut(input: CommandLine & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
   const site = openSite(input);
   const opener = withLock(site.server.db, () => {
     const made = new Opener(site, ownPending(site, input.changelist));
-    for (const given of input.files) {
-      const place = site.paths.find(given);
-      if (place === undefined) made.skipped.add(given, 'notOnServer');
-      else if (namesFolder(given) || isFolder(site, place)) checkOutFolder(site, made, place, given);
-      else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, given);
+    for (const text of input.files) {
+      const place = site.paths.find(text);
+      if (place === undefined) made.skipped.add(text, 'notOnServer');
+      else if (namesFolder(text) || isFolder(site, place)) checkOutFolder(site, made, place, text);
+      else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, text);
     }
     // Make the files writable before the transaction commits: if this run is killed, no open file stays read-only.
     openForWork(site, findStore(input.workdir), made.opened, chmodSync);

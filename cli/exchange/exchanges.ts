@@ -4,14 +4,14 @@ import { findChangelist, nameOf } from '../server/changelists.ts';
 import { exchangeKinds, exchangesOf, shownBy } from '../server/exchanges.ts';
 import { openFiles } from '../server/opened.ts';
 import { changeRecord } from '../server/replies/changelists.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { readState } from '../store/state/state.ts';
 import { activeExperiment, timeline } from '../store/state/timeline.ts';
 import { isEdited, Trees } from './agreement/layers.ts';
 import { openWork } from './agreement/work.ts';
 
 /** Lists which versions belong to which changelists. */
-export function listExchanges(input: Given): ProtoCmdListExchanges {
+export function listExchanges(input: CommandLine): ProtoCmdListExchanges {
   const { server, client, store } = openWork(input);
   const state = readState(store);
   // A reconciled version belongs to its changelist only while files are open there.

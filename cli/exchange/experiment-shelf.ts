@@ -11,7 +11,7 @@ import { fileRecord } from '../server/replies/changelists.ts';
 import { checkNeighbours } from '../server/neighbours.ts';
 import { findRevision, isDeleted } from '../server/revisions.ts';
 import { dropShelf, putShelved, type ShelvedFile } from '../server/shelves.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { changeFiles } from '../store/working/change-files.ts';
 import { beginExperiment, checkName, isTaken } from '../store/experiments.ts';
 import { currentLayers, standOn } from '../store/state/ground.ts';
@@ -87,7 +87,7 @@ function freeName(state: State, name: string): string {
   }
 }
 
-type CopyInput = Given & { name: string; shelve: string };
+type CopyInput = CommandLine & { name: string; shelve: string };
 
 /** Shelves the contents with which an experiment differs from Main. Open files stay as they are. */
 export async function copyToShelf(input: CopyInput): Promise<ProtoCmdCopyExperiment> {

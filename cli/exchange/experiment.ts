@@ -9,7 +9,7 @@ import { findHad } from '../server/have.ts';
 import { openFiles, type OpenFile } from '../server/opened.ts';
 import { revisionsAt } from '../server/revisions.ts';
 import { signedIn, type Session } from '../server/session.ts';
-import { settingsFor, type Given } from '../settings.ts';
+import { settingsFor, type CommandLine } from '../settings.ts';
 import { treesOf } from '../store/experiment-merge.ts';
 import { findExperiment } from '../store/experiments.ts';
 import { groundFor, layersIn } from '../store/state/ground.ts';
@@ -26,7 +26,7 @@ import { openDifferent } from './reconcile.ts';
 import { agree } from './agreement/agree.ts';
 import { findStore, openWork, type Work } from './agreement/work.ts';
 
-type CopyInput = Given & { name: string; changelist: string };
+type CopyInput = CommandLine & { name: string; changelist: string };
 
 /** Opens the files in which an experiment differs from Main, in a changelist that may have to be made for them. */
 export async function copyToChangelist(input: CopyInput): Promise<ProtoCmdCopyExperiment> {
@@ -98,7 +98,7 @@ export function checkSent(work: Work, state: State, change: number, files: reado
  * Refuses to delete an experiment while a changelist is to submit changes that only this one has. The server decides;
  * when it can't be asked, what the workspace has noted counts.
  */
-export function checkRemoval(input: Given & { name: string }): void {
+export function checkRemoval(input: CommandLine & { name: string }): void {
   const store = findStore(input.workdir);
   const state = store && readState(store);
   const experiment = state?.experiments.find(({ name }) => name === input.name);

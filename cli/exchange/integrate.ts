@@ -9,13 +9,13 @@ import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import type { Site } from '../server/site.ts';
 import { findStream, flowsOf, type Flow, type Stream } from '../server/streams.ts';
 import { hasWaiting, trafficBetween, type Traffic } from '../server/traffic.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { openMerged, lookAt, mergeIn, type Merged } from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
-interface Input extends Given {
+interface Input extends CommandLine {
   source: string | undefined;
 }
 

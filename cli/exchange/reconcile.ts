@@ -17,7 +17,7 @@ import { Opener } from '../server/opening.ts';
 import { findRevision, isDeleted, revisionsAt } from '../server/revisions.ts';
 import { placesOf } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { isText } from '../disk-names.ts';
 import { onceIgnored } from '../store/scan/lifted.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
@@ -35,7 +35,7 @@ import { openWork, type Work } from './agreement/work.ts';
 
 // Each of these commands finds its own candidates; `openDifferent` opens those that differ from the server's revision.
 
-type Input = Given & { changelist: string | undefined };
+type Input = CommandLine & { changelist: string | undefined };
 
 /** Opens what was added, edited, deleted or moved without a check out. */
 export function reconcileFiles(input: Input & { patterns: string[] }): Promise<ProtoCmdReconcileFiles> {
@@ -115,7 +115,7 @@ export function reconcileVersion(input: Input & { target: string | undefined }):
 }
 
 /** Files of this server have no attributes of their own, so there are none to bring in line. */
-export function reconcileAttributes(input: Given): ProtoCmdReconcileAttributes {
+export function reconcileAttributes(input: CommandLine): ProtoCmdReconcileAttributes {
   const { store } = openWork(input);
   return fill(new ProtoCmdReconcileAttributes(), { version: readState(store).head.hash });
 }

@@ -7,13 +7,13 @@ import { isExecutable } from '../server/file-type.ts';
 import type { OpenFile } from '../server/opened.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { openMerged, join, lookAt, type Content, type Joined, type Place, type Merged } from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
-interface Input extends Given {
+interface Input extends CommandLine {
   files: string[];
   mine: boolean;
   theirs: boolean;

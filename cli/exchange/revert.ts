@@ -14,23 +14,23 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import { planSync, type SyncPlan } from '../server/sync-plan.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentAt, type Change } from './agreement/server-contents.ts';
 import { forgetSent, readNotes, writeNotes } from './notes.ts';
 import { updateStore, inAgreement } from './agreement/agree.ts';
 import { findStore, openWork, type Work } from './agreement/work.ts';
 
-type Input = Given & { files: string[] };
+type Input = CommandLine & { files: string[] };
 
 /** Closes open files and restores the revisions that were synced, unless the changes are to be kept. */
 export async function revertFiles(input: Input & { 'keep-changes': boolean }): Promise<ProtoCmdRelease> {
   const site = openSite(input);
   const skipped = new Skipped();
   const files = new Map<string, OpenFile>();
-  for (const given of input.files) {
-    const found = openFilesAt(site, given);
-    if (!found.length) skipped.add(given, 'notOpen');
+  for (const text of input.files) {
+    const found = openFilesAt(site, text);
+    if (!found.length) skipped.add(text, 'notOpen');
     for (const file of found) files.set(file.path, file);
   }
   const chosen = [...files.values()];
@@ -107,16 +107,16 @@ export async function deleteFiles(input: Input & { changelist: string | undefine
     };
     const opener = withLock(work.server.db, () => {
       const made = new Opener(work, ownPending(work, input.changelist));
-      for (const given of input.files) {
-        const place = work.paths.find(given);
+      for (const text of input.files) {
+        const place = work.paths.find(text);
         const found = place === undefined ? new Map<string, ServerFile>() : filesBelow(work, work.view, [place]);
-        const own = namesFolder(given) ? undefined : found.get(place!);
+        const own = namesFolder(text) ? undefined : found.get(place!);
         const files = own ? [own] : [...found.values()];
-        if (!files.length) made.skipped.add(given, 'notOnServer');
+        if (!files.length) made.skipped.add(text, 'notOnServer');
         for (const file of files) {
           // Refuses files of another workspace before anything is opened.
           work.inStore(file.local);
-          const name = files.length === 1 ? given : work.paths.relative(file.local);
+          const name = files.length === 1 ? text : work.paths.relative(file.local);
           const isThere = fileOnDisk(work, file.local);
           const had = file.had ?? leftOut(file);
           if (file.open) made.skipped.add(name, 'alreadyOpen');

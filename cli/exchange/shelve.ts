@@ -8,13 +8,13 @@ import { openFiles, openFilesAt, type OpenFile, otherHalves } from '../server/op
 import { fileRecord } from '../server/replies/changelists.ts';
 import { putResolve, resolvesOf } from '../server/resolves.ts';
 import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { checkSent } from './experiment.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
-interface Input extends Given {
+interface Input extends CommandLine {
   changelist: string;
   replace: boolean;
   files: string[];

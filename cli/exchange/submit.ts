@@ -19,7 +19,7 @@ import { headsOf, type Revision } from '../server/revisions.ts';
 import { shelvedFiles } from '../server/shelves.ts';
 import { checkLocks, findConflicts, recordSubmit, type Submitted } from '../server/submission.ts';
 import { planSync } from '../server/sync-plan.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import type { Item } from '../store/contents/tree.ts';
 import { closeSubmitted } from './agreement/after-submit.ts';
 import { checkSent } from './experiment.ts';
@@ -30,7 +30,7 @@ import { openAsCopied } from './old-copies.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
-interface Input extends Given {
+interface Input extends CommandLine {
   changelist: string | undefined;
   description: string | undefined;
   squash: boolean;
@@ -54,7 +54,7 @@ export async function submitChangelist(
     const done = withLock(server.db, () => {
       // Checked again under the lock: others may have submitted during the upload.
       const refusal = findConflicts(work, change, desc ?? '', files);
-      return refusal ?? record(work, change, desc, files, read, state.head.hash);
+      return refusal ?? submitOnServer(work, change, desc, files, read, state.head.hash);
     });
     if (done instanceof Failure) throw done;
     // The next command that works with the server finishes what couldn't be done here.
@@ -133,7 +133,7 @@ function checkedFiles(work: Work, change: number, desc: string | undefined): Ope
   return files;
 }
 
-function record(
+function submitOnServer(
   work: Work,
   change: number,
   desc: string | undefined,

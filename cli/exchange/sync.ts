@@ -4,7 +4,7 @@ import type { Report } from '../reply.ts';
 import { previewSyncTo } from '../server/replies/previews.ts';
 import { openSite, placesOf } from '../server/site.ts';
 import { changeFor } from '../server/sync-plan.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { readState } from '../store/state/state.ts';
 import { isUnfinished } from '../store/working/unfinished.ts';
 import { hasJournal } from './agreement/journal.ts';
@@ -21,7 +21,7 @@ const synced = (change: string, { hash, clashes }: Brought): Synced => ({
   record: async () => fill(new ProtoCmdSync(), { change, hash }),
 });
 
-interface WholeInput extends Given {
+interface WholeInput extends CommandLine {
   changelist: string | undefined;
   force: boolean;
   rebase: boolean;
@@ -48,7 +48,7 @@ export async function syncTo(input: WholeInput, report: Report): Promise<Synced>
   return synced(`${change}`, await bring(work, { change, force }, { report, versions: rebase ? 'rebase' : 'stack' }));
 }
 
-interface PartInput extends Given {
+interface PartInput extends CommandLine {
   patterns: string[];
   force: boolean;
   rev: string | undefined;

@@ -11,7 +11,7 @@ import { filesBelow } from '../server/files.ts';
 import { findRevisionAt, isDeleted, type Revision } from '../server/revisions.ts';
 import { placesOf } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { replaceWith } from '../store/disk/files.ts';
 import { openWork } from './agreement/work.ts';
 
@@ -22,7 +22,7 @@ const extensions = ['.png', '.jpg'];
 const kinds = ['both', 'blur', 'thumb'];
 const blurExtension = '.blur';
 
-interface ThumbnailInput extends Given {
+interface ThumbnailInput extends CommandLine {
   patterns: string[];
   force: boolean;
   rev: string | undefined;

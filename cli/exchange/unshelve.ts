@@ -10,14 +10,14 @@ import { findRevision } from '../server/revisions.ts';
 import { keeperOf, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
 import type { Site } from '../server/site.ts';
 import { findStream, listStreams } from '../server/streams.ts';
-import type { Given } from '../settings.ts';
+import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { readNotes, type Notes } from './notes.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { openMerged, lookAt, mergeIn, checkMerged, type Incoming, type Place, type Merged } from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
-export interface Chosen extends Given {
+export interface Chosen extends CommandLine {
   changelist: string;
   stream: string | undefined;
   'no-auto-stream': boolean;

@@ -1,5 +1,5 @@
 import { Failure } from '../failure.ts';
-import { settingsFor, type Given } from '../settings.ts';
+import { settingsFor, type CommandLine } from '../settings.ts';
 import { ClientPaths } from './client-paths.ts';
 import { inClient, type ClientSession } from './session.ts';
 import { viewOf, type View } from './view.ts';
@@ -10,7 +10,7 @@ export interface Site extends ClientSession {
   paths: ClientPaths;
 }
 
-export function openSite(input: Given): Site {
+export function openSite(input: CommandLine): Site {
   const settings = settingsFor(input);
   const session = inClient(settings);
   const view = viewOf(session.server, session.client);

@@ -27,7 +27,8 @@ export async function status(input: StatusInput, meet?: Meet): Promise<ProtoCmdS
 
 async function find(input: StatusInput, meet?: Meet): Promise<Found[]> {
   const store = openStore(input.workdir);
-  // Taking the lock finishes an interrupted restore, whose files would look changed.
+  // Taking the lock finishes an interrupted restore, and brings again what a power cut has taken back: else these files would
+  // look changed.
   if (isUnfinished(store.folder)) await (await import('./working/change.ts')).withLock(store.folder, () => {});
   let state = readState(store);
   if (await meet?.(store, state)) state = readState(store);

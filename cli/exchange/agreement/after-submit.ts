@@ -7,7 +7,7 @@ import type { Known } from '../../store/scan/folder-scan.ts';
 import { learn } from '../../store/scan/scan-cache.ts';
 import { stampOf } from '../../store/disk/stamps.ts';
 import type { Item } from '../../store/contents/tree.ts';
-import type { Sent } from './update-versions.ts';
+import type { OwnSubmit } from './update-versions.ts';
 import { contentAt } from './server-contents.ts';
 import { type Work } from './work.ts';
 
@@ -15,7 +15,7 @@ import { type Work } from './work.ts';
 const restTime = 2100;
 
 /** What a submit has sent that was killed before the versions could follow. */
-export function sentBefore({ server, client, view, inStore, isInStore }: Work): Sent | undefined {
+export function unfinishedSubmit({ server, client, view, inStore, isInStore }: Work): OwnSubmit | undefined {
   const change = lastSubmit(server, client.name);
   const waiting = server.db.prepare('SELECT path FROM closing WHERE client = ?').all(client.name);
   const locals = waiting.flatMap(({ path }) => view.toLocal(path as string) ?? []).filter(isInStore);

@@ -1,6 +1,6 @@
 import { hadBelow } from '../../server/have.ts';
 import { openFiles } from '../../server/opened.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { withLock as withStoreLock } from '../../store/working/change.ts';
 import { differences, type Edit } from '../../store/contents/tree.ts';
 import { completeList } from '../../store/state/found-versions.ts';
@@ -11,7 +11,7 @@ import { flushFiles, isAnyAtRisk } from '../../store/working/written.ts';
 import { openForWork } from './writable.ts';
 import { nameAsComplete, updateBelow, updateVersions } from './update-versions.ts';
 import { forgetJournal, hasJournal, readJournal } from './journal.ts';
-import { sentBefore } from './after-submit.ts';
+import { unfinishedSubmit } from './after-submit.ts';
 import { allGiven, givenAt, type Content } from './server-contents.ts';
 import { Trees } from './layers.ts';
 import { makeContact } from './first-contact.ts';
@@ -37,9 +37,9 @@ export async function updateStore(
   submitted?: number,
 ): Promise<void> {
   const coming = Array.from(files, ([local, revision]) => givenAt(work, local, revision)).flat();
-  const sent = submitted ? { change: submitted, paths: new Set(coming.map(([path]) => path)) } : undefined;
+  const submit = submitted ? { change: submitted, paths: new Set(coming.map(([path]) => path)) } : undefined;
   const before = state.versions.hashes;
-  await updateVersions(work, state, coming, sent);
+  await updateVersions(work, state, coming, submit);
   saveAgreement(work, state, before);
 }
 
@@ -95,7 +95,7 @@ async function finish(work: Work, state: State): Promise<void> {
   const given = trees.edit('', allGiven(work, hadBelow(server, client.name, scope).values()));
   await trees.writer.settle();
   const coming = Array.from(differences(trees.reader, state.given!, given), ({ path, to }): Edit => [path, to]);
-  await updateVersions(work, state, coming, sentBefore(work));
+  await updateVersions(work, state, coming, unfinishedSubmit(work));
   await supplyTracked(work, state);
 }
 
@@ -112,7 +112,7 @@ export function inAgreement<T>(work: Work, act: (state: State) => T | Promise<T>
 }
 
 /** Opens a workspace in which the versions and the server agree. */
-export async function openInAgreement(input: Given): Promise<Work & { state: State }> {
+export async function openInAgreement(input: CommandLine): Promise<Work & { state: State }> {
   const work = openWork(input);
   const state = readState(work.store);
   if (readMark(work) === markFor(work, state) && !isAnyAtRisk(work.store.folder)) return { ...work, state };
@@ -123,7 +123,7 @@ export async function openInAgreement(input: Given): Promise<Work & { state: Sta
  * Writes the lists of what the server gave once more, where the version store has lost some of them. Those of versions are
  * the same in every folder that nobody has changed.
  */
-export async function rewriteGiven(input: Given): Promise<void> {
+export async function rewriteGiven(input: CommandLine): Promise<void> {
   const work = openWork(input);
   const trees = new Trees(work.store.folder);
   trees.edit('', allGiven(work, hadBelow(work.server, work.client.name, work.scope).values()));
@@ -134,7 +134,7 @@ export async function rewriteGiven(input: Given): Promise<void> {
  * For commands that change only versions: updates the server's list if it can be reached, and fetches contents of files
  * that have become tracked.
  */
-export async function agreeIfPossible(input: Given): Promise<void> {
+export async function agreeIfPossible(input: CommandLine): Promise<void> {
   try {
     const { state, ...work } = await openInAgreement(input);
     const { store, server, client } = work;

@@ -1,5 +1,5 @@
 import { openSite } from '../../server/site.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { readState } from '../../store/state/state.ts';
 import { isUnfinished } from '../../store/working/unfinished.ts';
 import { asAhead, markFor, readMark } from './mark.ts';
@@ -9,7 +9,7 @@ import { findStore, workOf } from './work.ts';
  * For commands that go by the server's list alone: updates it if a restore or a switch has changed the files since.
  * Nobody waits for a running sync or restore, which do so themselves.
  */
-export async function refreshServer(input: Given): Promise<void> {
+export async function refreshServer(input: CommandLine): Promise<void> {
   const store = findStore(input.workdir);
   if (!store) return;
   const work = workOf(openSite(input), store);

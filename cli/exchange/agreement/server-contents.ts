@@ -7,7 +7,7 @@ import type { Had } from '../../server/have.ts';
 import { isDeleted, type Revision } from '../../server/revisions.ts';
 import { openSite } from '../../server/site.ts';
 import { isSafePath } from '../../server/view.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { digestOf, hashFile } from '../../store/disk/digest.ts';
 import type { OnFile } from '../../store/threads/tasks.ts';
 import { fillNewFolders } from '../../store/working/new-folders.ts';
@@ -76,7 +76,7 @@ export async function bringFiles(work: Work, changes: readonly Change[], how: Ho
 const suppliesOf = ({ address }: Work['server']): string => join(address.folder, 'objects');
 
 /** The same for a folder, whose server may be out of reach. */
-export function supplyFor(input: Given): string | undefined {
+export function supplyFor(input: CommandLine): string | undefined {
   try {
     return suppliesOf(openSite(input).server);
   } catch {

@@ -78,7 +78,7 @@ export function planVersions(work: Work, state: State, arriving: Arriving): Sett
 }
 
 /** Files that went to the server from here. */
-export interface Sent {
+export interface OwnSubmit {
   change: number;
   /** Their paths in the version store. */
   paths: ReadonlySet<string>;
@@ -88,22 +88,27 @@ export interface Sent {
  * Does to the versions what a sync of files does that are in the workspace already, as after a submit. Somebody may have
  * gone on with what was sent: that is a new change.
  */
-export async function updateVersions(work: Work, state: State, coming: readonly Edit[], sent?: Sent): Promise<void> {
+export async function updateVersions(
+  work: Work,
+  state: State,
+  coming: readonly Edit[],
+  submit?: OwnSubmit,
+): Promise<void> {
   const { store } = work;
   const { tree, ground } = currentLayers(state);
   const reader = new CurrentReader(store.folder);
   const kept = new Map<string, string>();
   for (const [path, item] of coming) {
-    if (sent?.paths.has(path) || sameContent(reader.file(tree, path), reader.file(ground, path))) continue;
+    if (submit?.paths.has(path) || sameContent(reader.file(tree, path), reader.file(ground, path))) continue;
     const mine = contentOnDisk(work, work.fromStore(path)!);
     if (mine !== (item?.hash ?? '')) kept.set(path, mine);
   }
   const rules = new Rules(state.tracked, readIgnoreFile(store.root));
   const isTracked = ([path]: Edit): boolean => rules.covers(path);
-  const submitted = sent?.change;
+  const submitted = submit?.change;
   const settle = planVersions(work, state, { versions: 'same', change: 0, coming, kept, isTracked, submitted });
   // What was sent, the version store had before the server.
-  await Promise.all([sent ? undefined : supply(work, coming.filter(isTracked)), settle()]);
+  await Promise.all([submit ? undefined : supply(work, coming.filter(isTracked)), settle()]);
 }
 
 /**

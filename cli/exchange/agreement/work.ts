@@ -3,7 +3,7 @@ import { Failure } from '../../failure.ts';
 import { leadsOut, realPath } from '../../paths.ts';
 import { findChangelist } from '../../server/changelists.ts';
 import { openSite, type Site } from '../../server/site.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { openStore, type Store } from '../../store/state/state.ts';
 
 /**
@@ -24,7 +24,7 @@ export interface Work extends Site {
   depotOf(path: string): string | undefined;
 }
 
-export const openWork = (input: Given): Work => workOf(openSite(input), openStore(input.workdir));
+export const openWork = (input: CommandLine): Work => workOf(openSite(input), openStore(input.workdir));
 
 /** The version store of a folder, if there is one: many server commands work without. */
 export function findStore(workdir: string): Store | undefined {

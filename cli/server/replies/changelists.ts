@@ -12,7 +12,7 @@ import {
 import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import {
   addChangelist,
   defaultChangelist,
@@ -106,7 +106,7 @@ function detailed(site: Site, change: Changelist, limit: number, open: readonly 
   });
 }
 
-type Limited = Given & { 'limit-files': string | undefined };
+type Limited = CommandLine & { 'limit-files': string | undefined };
 
 export function listPending(input: Limited): ProtoCmdListChangelistsPending {
   const site = openSite(input);
@@ -125,7 +125,7 @@ export function describeChangelist(input: Limited & { changelist: string }): Pro
 }
 
 export function listSubmitted(
-  input: Given & { from: string | undefined; limit: string | undefined },
+  input: CommandLine & { from: string | undefined; limit: string | undefined },
 ): ProtoCmdListChangelistsSubmitted {
   const { server, client, view } = openSite(input);
   const ranges = view.rangesBelow('');
@@ -139,12 +139,12 @@ export function listSubmitted(
   return reply;
 }
 
-export function createChangelist(input: Given & { description: string | undefined }): ProtoCmdCreateChangelist {
+export function createChangelist(input: CommandLine & { description: string | undefined }): ProtoCmdCreateChangelist {
   const site = openSite(input);
   return fill(new ProtoCmdCreateChangelist(), { changelist: `${addChangelist(site, input.description ?? '')}` });
 }
 
-interface Update extends Given {
+interface Update extends CommandLine {
   changelist: string;
   add: string[];
   description: string | undefined;
@@ -182,7 +182,7 @@ export function updateChangelist(input: Update): ProtoCmdUpdateChangelist {
   });
 }
 
-export function removeChangelists(input: Given & { changelists: string[] }): ProtoCmdGenericAction {
+export function removeChangelists(input: CommandLine & { changelists: string[] }): ProtoCmdGenericAction {
   const site = openSite(input);
   const { server } = site;
   const numbers = withLock(server.db, () => {

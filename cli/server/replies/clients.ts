@@ -4,13 +4,13 @@ import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { remember } from '../../keyring.ts';
-import { configure, settingsFor, type Given } from '../../settings.ts';
+import { configure, settingsFor, type CommandLine } from '../../settings.ts';
 import { allClients, findClient, putClient } from '../clients.ts';
 import { signedIn } from '../session.ts';
 import { seconds } from '../time.ts';
 import { configReply } from './settings.ts';
 
-interface Wanted extends Given {
+interface Wanted extends CommandLine {
   name: string;
   root: string;
   stream: string | undefined;
@@ -54,7 +54,7 @@ export function createClient(input: Wanted): ProtoCmdCreateClient {
   });
 }
 
-interface Asked extends Given {
+interface Asked extends CommandLine {
   exists: boolean;
   hostname: string | undefined;
   username: string | undefined;

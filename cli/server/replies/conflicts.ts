@@ -1,13 +1,13 @@
 import { ProtoCmdListConflictsXQ, ProtoXQResolvePreviewResponse } from '../../../desktop/ui/schema/index.ts';
 import { fill } from '../../fill.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { ownPending } from '../changelists.ts';
 import { openFiles } from '../opened.ts';
 import { isWaiting, resolvesOf } from '../resolves.ts';
 import { openSite } from '../site.ts';
 
 /** The files that wait for a resolve. One with several things to take in has its next one told when the first is settled. */
-export function listServerConflicts(input: Given & { cl: string | undefined }): ProtoCmdListConflictsXQ {
+export function listServerConflicts(input: CommandLine & { cl: string | undefined }): ProtoCmdListConflictsXQ {
   const site = openSite(input);
   const { server, client, view, paths } = site;
   const open = openFiles(server, client.name, input.cl ? ownPending(site, input.cl) : undefined);

@@ -13,7 +13,7 @@ import {
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { absolute } from '../../paths.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { numberOf } from '../changelists.ts';
 import { contentPath } from '../contents.ts';
 import { decodeName } from '../depots.ts';
@@ -25,7 +25,7 @@ import { shelvedFiles } from '../shelves.ts';
 import { type Site, openSite, placesOf } from '../site.ts';
 import { seconds } from '../time.ts';
 
-interface Asked extends Given {
+interface Asked extends CommandLine {
   patterns: string[];
   rev: string | undefined;
   shelved: string | undefined;
@@ -138,7 +138,7 @@ function describeShelved(site: Site, places: readonly string[], change: number):
 }
 
 /** The folders that the server has directly in a folder, with those that hold only deleted files left out. */
-export function listFolders(input: Given & { pattern: string }): ProtoCmdListXQDirs {
+export function listFolders(input: CommandLine & { pattern: string }): ProtoCmdListXQDirs {
   const site = openSite(input);
   const { view, paths, client } = site;
   const [place] = placesOf(site, [input.pattern]) as [string];
@@ -154,7 +154,7 @@ export function listFolders(input: Given & { pattern: string }): ProtoCmdListXQD
   return fill(new ProtoCmdListXQDirs(), { dirs });
 }
 
-interface PrintInput extends Given {
+interface PrintInput extends CommandLine {
   file: string;
   temp: boolean;
   output: string | undefined;

@@ -7,13 +7,13 @@ import {
   ProtoXQPropertyResponse,
 } from '../../../desktop/ui/schema/index.ts';
 import { fill } from '../../fill.ts';
-import { settingsFor, type Given } from '../../settings.ts';
+import { settingsFor, type CommandLine } from '../../settings.ts';
 import { version } from '../../version.ts';
 import type { Client } from '../clients.ts';
 import { inClient, signedIn, type Session } from '../session.ts';
 
 /** About the server and the client workspace of the folder. `--extensive` is for those who have no workspace yet. */
-export function describeInfo(input: Given & { extensive: boolean }): ProtoCmdDescribeInfo {
+export function describeInfo(input: CommandLine & { extensive: boolean }): ProtoCmdDescribeInfo {
   const settings = settingsFor(input);
   const session: Session & { client?: Client } = input.extensive
     ? signedIn(settings, { charset: false })
@@ -44,7 +44,7 @@ export function describeInfo(input: Given & { extensive: boolean }): ProtoCmdDes
   return fill(new ProtoCmdDescribeInfo(), { info, system });
 }
 
-export function listProperties(input: Given & { name: string | undefined }): ProtoCmdListProperties {
+export function listProperties(input: CommandLine & { name: string | undefined }): ProtoCmdListProperties {
   const { server } = signedIn(settingsFor(input));
   const query = server.db.prepare("SELECT name, value FROM property WHERE ?1 IN ('', name) ORDER BY name");
   const rows = query.all(input.name ?? '') as { name: string; value: string }[];

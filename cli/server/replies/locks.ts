@@ -1,12 +1,12 @@
 import { ProtoCmdCreateLock, ProtoCmdRemoveLock, ProtoXQLockResponse } from '../../../desktop/ui/schema/index.ts';
 import { withLock } from '../../database.ts';
 import { fill } from '../../fill.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { openElsewhere, openFilesAt, type OpenFile } from '../opened.ts';
 import { openSite, type Site } from '../site.ts';
 import { Skipped } from '../skipped.ts';
 
-type Input = Given & { files: string[] };
+type Input = CommandLine & { files: string[] };
 
 /** Keeps others from submitting open files until they are closed or unlocked. */
 export function createLocks(input: Input): ProtoCmdCreateLock {
@@ -32,13 +32,13 @@ function setLocks(
   const done: ProtoXQLockResponse[] = [];
   withLock(server.db, () => {
     const update = server.db.prepare('UPDATE opened SET locked = ? WHERE client = ? AND path = ?');
-    for (const given of input.files) {
+    for (const text of input.files) {
       // Whoever unlocks a folder means the locked files in it.
-      const files = openFilesAt(site, given).filter((file) => locked || file.locked);
-      if (!files.length) skipped.add(given, 'notOpen');
+      const files = openFilesAt(site, text).filter((file) => locked || file.locked);
+      if (!files.length) skipped.add(text, 'notOpen');
       for (const file of files) {
         const reason = refusal(site, file);
-        if (reason) skipped.add(files.length === 1 ? given : file.path, reason);
+        if (reason) skipped.add(files.length === 1 ? text : file.path, reason);
         else {
           update.run(locked ? 1 : 0, client.name, file.path);
           done.push(fill(new ProtoXQLockResponse(), { depotfile: file.path }));

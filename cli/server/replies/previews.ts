@@ -1,10 +1,10 @@
 import { ProtoCmdFetchSync, ProtoCmdSync, ProtoXQSyncFileResponse } from '../../../desktop/ui/schema/index.ts';
 import { fill } from '../../fill.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { type Site, openSite, placesOf } from '../site.ts';
 import { changeFor, checkOpenFiles, planSync, type SyncPlan, type SyncStep } from '../sync-plan.ts';
 
-interface WholeInput extends Given {
+interface WholeInput extends CommandLine {
   changelist: string | undefined;
   force: boolean;
   'limit-files': string | undefined;
@@ -19,7 +19,7 @@ export function previewSyncTo(input: WholeInput, site = openSite(input), scope =
   return fill(new ProtoCmdSync(), { ...totals(plan), files });
 }
 
-interface PartInput extends Given {
+interface PartInput extends CommandLine {
   patterns: string[];
   force: boolean;
   'list-files': boolean;

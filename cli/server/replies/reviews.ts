@@ -2,13 +2,13 @@ import { ProtoCmdCreateCodeReview, ProtoCmdDescribeCodeReview } from '../../../d
 import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
-import { settingsFor, type Given } from '../../settings.ts';
+import { settingsFor, type CommandLine } from '../../settings.ts';
 import { findChangelist, numberOf } from '../changelists.ts';
 import type { Server } from '../db.ts';
 import { findReview, putReview } from '../reviews.ts';
 import { signedIn } from '../session.ts';
 
-type Input = Given & { changelist: string };
+type Input = CommandLine & { changelist: string };
 
 /** Where the pages are on which people read reviews. A server without that address has no reviews. */
 const addressProperty = 'XQ.Quorel.URL';

@@ -7,7 +7,7 @@ import {
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { hasMade, knownPairs, ticketPairs, trustedFingerprint, trustFingerprint } from '../../keyring.ts';
-import { setDefaults, settingsFor, type Given } from '../../settings.ts';
+import { setDefaults, settingsFor, type CommandLine } from '../../settings.ts';
 import { parseAddress } from '../address.ts';
 import type { Server } from '../db.ts';
 import { checkTrust, reachServer, signedIn } from '../session.ts';
@@ -25,7 +25,7 @@ function secret(variable: string): string {
 const done = (message: string): ProtoCmdGenericAction => fill(new ProtoCmdGenericAction(), { message });
 
 export function login(
-  input: Given & { 'password-env': string | undefined; 'set-env': boolean },
+  input: CommandLine & { 'password-env': string | undefined; 'set-env': boolean },
 ): ProtoXQTicketResponse {
   const settings = settingsFor(input);
   if (!input['password-env']) {
@@ -44,14 +44,14 @@ export function login(
   return fill(new ProtoXQTicketResponse(), { authedby: 'password', ticketexpiration: seconds(expires), user });
 }
 
-export function logout(input: Given): ProtoCmdGenericAction {
+export function logout(input: CommandLine): ProtoCmdGenericAction {
   const settings = settingsFor(input);
   endSession(settings);
   return done(`Signed out of ${settings.port}.`);
 }
 
 export function updatePassword(
-  input: Given & { 'password-env'?: string; 'new-password-env': string | undefined },
+  input: CommandLine & { 'password-env'?: string; 'new-password-env': string | undefined },
 ): string {
   const settings = settingsFor(input);
   const current = input['password-env'] ? secret(input['password-env']) : '';
@@ -71,7 +71,7 @@ function checkKeeper({ address: { local, folder, port } }: Server): void {
     throw new Failure('refused', `You have never used ${port}, so no password is sent there.`);
 }
 
-export function describeTicket(input: Given): ProtoXQTicketResponse {
+export function describeTicket(input: CommandLine): ProtoXQTicketResponse {
   const { user, expires } = signedIn(settingsFor(input), { charset: false });
   return fill(new ProtoXQTicketResponse(), { authedby: 'password', ticketexpiration: seconds(expires), user });
 }
@@ -81,7 +81,7 @@ export function listTickets(): ProtoCmdListTickets {
   return fill(new ProtoCmdListTickets(), { tickets });
 }
 
-export function trust(input: Given & { force: boolean }): ProtoCmdGenericAction {
+export function trust(input: CommandLine & { force: boolean }): ProtoCmdGenericAction {
   const { address, fingerprint } = reachServer(settingsFor(input));
   const known = trustedFingerprint(address.folder);
   if (known && known !== fingerprint && !input.force)
@@ -93,6 +93,6 @@ export function trust(input: Given & { force: boolean }): ProtoCmdGenericAction 
   return done(`Trusted ${address.port} with the identity ${fingerprint}.`);
 }
 
-export function ping(input: Given): ProtoCmdGenericAction {
+export function ping(input: CommandLine): ProtoCmdGenericAction {
   return done(`${reachServer(settingsFor(input)).address.port} is responding.`);
 }

@@ -12,9 +12,9 @@ import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
 import { keyringFile, knownPairs, remember } from '../../keyring.ts';
 import { absolute } from '../../paths.ts';
-import { configure, defaultsFile, settingsFor, type Configured, type Given } from '../../settings.ts';
+import { configure, defaultsFile, settingsFor, type Configured, type CommandLine } from '../../settings.ts';
 
-export function describeConfig(input: Given): ProtoCmdDescribeConfig {
+export function describeConfig(input: CommandLine): ProtoCmdDescribeConfig {
   const { folder, configFile, sources, port, user, client, charset, host } = settingsFor(input);
   return fill(new ProtoCmdDescribeConfig(), {
     cwd: folder,
@@ -42,7 +42,7 @@ export function listServers(): ProtoCmdXQServers {
   return fill(new ProtoCmdXQServers(), { xqservers });
 }
 
-export function createConfig(input: Given & { preview: boolean; purge: boolean }): ProtoCmdCreateXQConfig {
+export function createConfig(input: CommandLine & { preview: boolean; purge: boolean }): ProtoCmdCreateXQConfig {
   if (!existsSync(absolute(input.workdir))) throw new Failure('noWorkspace', `There is no folder ${input.workdir}.`);
   const configured = configure(input, input);
   const { port, user } = settingsFor(input);

@@ -7,7 +7,7 @@ import {
 import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
-import type { Given } from '../../settings.ts';
+import type { CommandLine } from '../../settings.ts';
 import { nameOf } from '../changelists.ts';
 import { checkNeighbours } from '../neighbours.ts';
 import { checkExclusive } from '../opened.ts';
@@ -18,7 +18,7 @@ import { openSite } from '../site.ts';
 import { checkLocks, recordSubmit } from '../submission.ts';
 import { changeRecord } from './changelists.ts';
 
-interface Asked extends Given {
+interface Asked extends CommandLine {
   max: string | undefined;
   'root-only': boolean;
   'cross-workspace-mine': boolean;
@@ -41,7 +41,7 @@ export function listShelved(input: Asked): ProtoCmdListChangelistsShelved {
   });
 }
 
-export function removeShelf(input: Given & { changelist: string }): ProtoCmdGenericAction {
+export function removeShelf(input: CommandLine & { changelist: string }): ProtoCmdGenericAction {
   const site = openSite(input);
   const change = withLock(site.server.db, () => {
     const number = ownShelf(site, input.changelist);
@@ -54,7 +54,7 @@ export function removeShelf(input: Given & { changelist: string }): ProtoCmdGene
 }
 
 /** Makes shelved files the newest revisions, as they are. No workspace takes part in it. */
-export function submitShelf(input: Given & { changelist: string }): ProtoCmdSubmitChangelist {
+export function submitShelf(input: CommandLine & { changelist: string }): ProtoCmdSubmitChangelist {
   const site = openSite(input);
   const { server } = site;
   const submission = withLock(server.db, () => {

@@ -15,7 +15,7 @@ import {
 import { withLock } from '../../database.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
-import { settingsFor, type Given } from '../../settings.ts';
+import { settingsFor, type CommandLine } from '../../settings.ts';
 import { findChangelist, ownPending } from '../changelists.ts';
 import { findClient } from '../clients.ts';
 import { encodeName, listDepots as depotsOf } from '../depots.ts';
@@ -35,7 +35,7 @@ import { seconds } from '../time.ts';
 import { hasWaiting, waitingChanges } from '../traffic.ts';
 import { changeRecord } from './changelists.ts';
 
-export function listDepots(input: Given & { type: string | undefined }): ProtoCmdListDepots {
+export function listDepots(input: CommandLine & { type: string | undefined }): ProtoCmdListDepots {
   const { server } = signedIn(settingsFor(input));
   const depots = depotsOf(server, input.type).map(({ name, type, created }) =>
     fill(new ProtoXQDepotResponse(), {
@@ -49,7 +49,7 @@ export function listDepots(input: Given & { type: string | undefined }): ProtoCm
 }
 
 export function listStreams(
-  input: Given & { filter: string | undefined; limit: string | undefined },
+  input: CommandLine & { filter: string | undefined; limit: string | undefined },
 ): ProtoCmdListStreams {
   const settings = settingsFor(input);
   const { server } = signedIn(settings);
@@ -86,7 +86,7 @@ function streamReply(stream: Stream): ProtoXQStreamResponse {
   });
 }
 
-export function describeStreams(input: Given & { streams: string[] }): ProtoCmdDescribeStream {
+export function describeStreams(input: CommandLine & { streams: string[] }): ProtoCmdDescribeStream {
   const { server } = signedIn(settingsFor(input));
   const streams = input.streams.map((path) => {
     const stream = findStream(server, path);
@@ -102,7 +102,7 @@ export function describeStreams(input: Given & { streams: string[] }): ProtoCmdD
 
 /** What flows between a stream and its parent, and whether something waits on either side. */
 export function describeStreamStatus(
-  input: Given & { stream: string; interchanges: boolean },
+  input: CommandLine & { stream: string; interchanges: boolean },
 ): ProtoCmdDescribeStreamStatus {
   const { server } = signedIn(settingsFor(input));
   const stream = findStream(server, input.stream);
@@ -138,7 +138,7 @@ export function describeStreamStatus(
 }
 
 /** Has a client workspace show another stream. Its files stay as they are until it is synced. */
-export function switchStream(input: Given & { stream: string; preview: boolean }): ProtoCmdSwitchStream {
+export function switchStream(input: CommandLine & { stream: string; preview: boolean }): ProtoCmdSwitchStream {
   const site = openSite(input);
   const { server, client } = site;
   const { path } = findStream(server, input.stream);
@@ -157,7 +157,7 @@ export function switchStream(input: Given & { stream: string; preview: boolean }
 }
 
 /** Drops the changes to the stream that wait in a changelist. Open files stay open. */
-export function revertStream(input: Given & { changelist: string | undefined }): ProtoCmdRelease {
+export function revertStream(input: CommandLine & { changelist: string | undefined }): ProtoCmdRelease {
   const site = openSite(input);
   const { server, client } = site;
   const stream = withLock(server.db, () => {
