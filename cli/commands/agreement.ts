@@ -2,7 +2,7 @@ import type { ProtoCmdIgnore } from '../../desktop/ui/schema/index.ts';
 import { findUpwards } from '../files.ts';
 import { absolute } from '../paths.ts';
 import { configName, type CommandLine } from '../settings.ts';
-import type { State, Store } from '../store/state/state.ts';
+import type { State, Store } from '../store/state/model.ts';
 
 /** Without a server, none of the code for it is loaded. */
 const hasServer = (input: CommandLine): boolean =>

@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { orvikHere, Team, Workspace } from '../testing.ts';
 import { bring } from './bring.ts';
 import { backUp, loseListing } from '../store/testing.ts';
-import type { State } from '../store/state/state.ts';
+import type { State } from '../store/state/model.ts';
 import { withLock } from '../store/working/change.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { openWork, type Work } from './agreement/work.ts';

@@ -19,7 +19,7 @@ import { objectPath, ObjectWriter } from '../store/contents/objects.ts';
 import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { change } from '../store/working/change.ts';
-import { type State } from '../store/state/state.ts';
+import type { State } from '../store/state/model.ts';
 import { trackFile } from '../store/tracking.ts';
 import { editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';

@@ -6,7 +6,7 @@ import { findHad, type Had } from '../server/have.ts';
 import { checkExclusive, closeFiles, findOpen, putOpen, type OpenFile } from '../server/opened.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
-import type { State } from '../store/state/state.ts';
+import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
 import { checkWay } from '../store/working/working-copy.ts';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { Failure } from '../failure.ts';
 import { readIfThere } from '../files.ts';
 import { replaceFile } from '../store/disk/files.ts';
-import type { Store } from '../store/state/state.ts';
+import type { Store } from '../store/state/model.ts';
 
 /** A file with local changes that a sync would have overwritten. */
 export interface LocalConflict {

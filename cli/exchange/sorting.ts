@@ -3,7 +3,7 @@ import { foldedHere } from '../paths.ts';
 import { fileFinder } from '../server/disk.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
 import { isFirstIgnoreFile } from '../store/scan/rules.ts';
-import type { State } from '../store/state/state.ts';
+import type { State } from '../store/state/model.ts';
 import { runsAlike } from '../store/contents/tree.ts';
 import { contentAt, itemOf, runsOnPurpose } from './agreement/server-contents.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';

@@ -6,7 +6,8 @@ import { withLock } from './working/change.ts';
 import { topFolders } from './scan/scan.ts';
 import { editStage, stageChanges } from './staging.ts';
 import { layersIn } from './state/ground.ts';
-import { mainId, openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
+import { mainId, type Experiment, type State, type Store } from './state/model.ts';
+import { openStore, readState } from './state/state.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
 import { comparison } from './version-items.ts';
 

@@ -1,7 +1,7 @@
 import { ProtoVersion, Writer } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
 import { readCache, writeCache } from './disk/cache-file.ts';
-import type { Store } from './state/state.ts';
+import type { Store } from './state/model.ts';
 import type { Item, TreeReader } from './contents/tree.ts';
 import { messageOf } from './state/version-files.ts';
 import { versionItem } from './version-items.ts';

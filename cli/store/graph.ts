@@ -1,7 +1,8 @@
 import { ProtoGraphNode, ProtoGraphStructure } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { mainId, openStore, type Experiment, type State } from './state/state.ts';
+import { mainId, type Experiment, type State } from './state/model.ts';
+import { openStore } from './state/state.ts';
 import { activeExperiment, findVersion, primaryName, referencesOf, timeline } from './state/timeline.ts';
 import type { Version } from './state/version-list.ts';
 import { readWholeList } from './whole-list.ts';

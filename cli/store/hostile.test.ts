@@ -25,7 +25,8 @@ import { start as startPlacing } from './working/place-job.ts';
 import { digestOf } from './disk/digest.ts';
 import { objectPath } from './contents/objects.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
-import { openStore, readState, storeAt, writeState, type Experiment, type State, type Store } from './state/state.ts';
+import type { Experiment, State, Store } from './state/model.ts';
+import { openStore, readState, storeAt, writeState } from './state/state.ts';
 import { markOf, noteUndertaking } from './working/unfinished.ts';
 import { noteWritten } from './working/written.ts';
 

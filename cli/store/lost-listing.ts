@@ -1,7 +1,8 @@
 import { Failure } from '../failure.ts';
 import { CurrentReader, TreeReader, unlessLost, type LostListing } from './contents/tree.ts';
 import { inOrder } from './state/ground.ts';
-import { openStore, readState, type State, type Store } from './state/state.ts';
+import type { State, Store } from './state/model.ts';
+import { openStore, readState } from './state/state.ts';
 import { messageOf } from './state/version-files.ts';
 import type { Version } from './state/version-list.ts';
 

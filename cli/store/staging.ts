@@ -6,7 +6,8 @@ import { keepFiles } from './working/keep.ts';
 import { ObjectWriter } from './contents/objects.ts';
 import { scan, scanFiles, topFolders, type Found } from './scan/scan.ts';
 import { change } from './working/change.ts';
-import { openStore, pathIn, type State, type Store } from './state/state.ts';
+import type { State, Store } from './state/model.ts';
+import { openStore, pathIn } from './state/state.ts';
 import { statusItem } from './status-reply.ts';
 import { Bit, workingBits } from './scan/status-bits.ts';
 import {

@@ -1,6 +1,7 @@
 import type { ProtoCmdStatus } from '../../desktop/ui/schema/index.ts';
 import { scan, scanOne, type Found } from './scan/scan.ts';
-import { openStore, pathIn, readState, type State, type Store } from './state/state.ts';
+import type { State, Store } from './state/model.ts';
+import { openStore, pathIn, readState } from './state/state.ts';
 import { Bit } from './scan/status-bits.ts';
 import { findVersion } from './state/timeline.ts';
 import { isUnfinished } from './working/unfinished.ts';

@@ -7,7 +7,8 @@ import type { Workspace } from '../testing.ts';
 import { hashFile } from './disk/digest.ts';
 import { statsAt } from './disk/files.ts';
 import { objectPath } from './contents/objects.ts';
-import { openStore, readState, type State } from './state/state.ts';
+import type { State } from './state/model.ts';
+import { openStore, readState } from './state/state.ts';
 import { TreeReader } from './contents/tree.ts';
 
 /** The files of a version as the store has them, in the form of `Workspace.files`. Fails unless all of them are whole. */

@@ -15,7 +15,8 @@ import { diskPath } from '../disk-names.ts';
 import { statsAt } from './disk/files.ts';
 import { ignoreFile, readIgnoreFile, Rules } from './scan/rules.ts';
 import { change } from './working/change.ts';
-import { openStore, pathIn, readState, type State, type Store } from './state/state.ts';
+import type { State, Store } from './state/model.ts';
+import { openStore, pathIn, readState } from './state/state.ts';
 
 interface Paths {
   workdir: string;

@@ -5,7 +5,7 @@ import {
   ProtoVersionStats,
 } from '../../desktop/ui/schema/index.ts';
 import { storedText } from './contents/objects.ts';
-import type { Store } from './state/state.ts';
+import type { Store } from './state/model.ts';
 import { differences, type Item, type TreeReader } from './contents/tree.ts';
 
 export function versionItem(store: Store, path: string, item: Item): ProtoVersionItem {

@@ -14,7 +14,8 @@ import { fullVersion, replyWith } from './full-version.ts';
 import { groundFor, setGround } from './state/ground.ts';
 import { topFolders } from './scan/scan.ts';
 import { change } from './working/change.ts';
-import { mainId, openStore, readState, type Experiment, type State, type Store } from './state/state.ts';
+import { mainId, type Experiment, type State, type Store } from './state/model.ts';
+import { openStore, readState } from './state/state.ts';
 import {
   activeExperiment,
   findVersion,

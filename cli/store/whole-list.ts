@@ -1,7 +1,8 @@
 import { change } from './working/change.ts';
 import { GivenUp } from './working/unfinished.ts';
 import { closeGap, completeList, findGap } from './state/found-versions.ts';
-import { readState, type State, type Store } from './state/state.ts';
+import type { State, Store } from './state/model.ts';
+import { readState } from './state/state.ts';
 
 /** Reads the state for a command that tells which versions there are, and completes a list that is older than these. */
 export async function readWholeList(store: Store): Promise<State> {

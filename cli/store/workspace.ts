@@ -11,7 +11,8 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute } from '../paths.ts';
 import { statsAt } from './disk/files.ts';
-import { checkPlaces, isStore, newState, openStore, readState, storeAt, writeState } from './state/state.ts';
+import { newState } from './state/model.ts';
+import { checkPlaces, isStore, openStore, readState, storeAt, writeState } from './state/state.ts';
 
 /** The format version of new stores; the client offers to migrate older ones. */
 const storeSchema = 2;

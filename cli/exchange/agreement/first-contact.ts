@@ -6,7 +6,7 @@ import { hadBelow, noteHad, type Had } from '../../server/have.ts';
 import { openFiles } from '../../server/opened.ts';
 import { revisionsByPath } from '../../server/revisions.ts';
 import { inOrder, setGround } from '../../store/state/ground.ts';
-import type { State } from '../../store/state/state.ts';
+import type { State } from '../../store/state/model.ts';
 import { differences, type Edit } from '../../store/contents/tree.ts';
 import { writeVersion, writeVersions } from '../../store/state/version-files.ts';
 import { allGiven } from './server-contents.ts';

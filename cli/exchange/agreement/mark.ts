@@ -1,4 +1,4 @@
-import type { State } from '../../store/state/state.ts';
+import type { State } from '../../store/state/model.ts';
 import type { Work } from './work.ts';
 
 // The server notes of each client workspace with which version store it last agreed, and how that stood then. So a look at

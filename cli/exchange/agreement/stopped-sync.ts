@@ -5,7 +5,7 @@ import { fileFinder } from '../../server/disk.ts';
 import { hadBelow } from '../../server/have.ts';
 import { revisionsByPath } from '../../server/revisions.ts';
 import { differences, type Edit } from '../../store/contents/tree.ts';
-import type { State } from '../../store/state/state.ts';
+import type { State } from '../../store/state/model.ts';
 import { isCutOff } from '../../store/working/cut-off.ts';
 import { isChangedSince } from '../../store/working/swap.ts';
 import { readJournal } from './journal.ts';

@@ -1,7 +1,7 @@
 import { digestOf } from '../../store/disk/digest.ts';
 import { hasContent } from '../../store/contents/objects.ts';
 import { readIgnoreFile, Rules } from '../../store/scan/rules.ts';
-import type { State, Store } from '../../store/state/state.ts';
+import type { State, Store } from '../../store/state/model.ts';
 import { CurrentReader, type Edit } from '../../store/contents/tree.ts';
 import { supply } from './server-contents.ts';
 import type { Work } from './work.ts';

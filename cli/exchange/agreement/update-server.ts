@@ -6,7 +6,7 @@ import { findOpen, putOpen } from '../../server/opened.ts';
 import { isDeleted, revisionsByPath, type Revision } from '../../server/revisions.ts';
 import { isSafePath } from '../../server/view.ts';
 import { currentLayers, groundOf, setGround } from '../../store/state/ground.ts';
-import type { State } from '../../store/state/state.ts';
+import type { State } from '../../store/state/model.ts';
 import { CurrentReader, differences, type Edit, type Item, type TreeReader } from '../../store/contents/tree.ts';
 import { writeVersions } from '../../store/state/version-files.ts';
 import type { Version } from '../../store/state/version-list.ts';

@@ -4,7 +4,7 @@ import { isDeleted, revisionsByPath } from '../../server/revisions.ts';
 import { currentLayers, groundOf, setGround, type Layers } from '../../store/state/ground.ts';
 import { readIgnoreFile, Rules } from '../../store/scan/rules.ts';
 import { topFolders } from '../../store/scan/scan.ts';
-import type { State } from '../../store/state/state.ts';
+import type { State } from '../../store/state/model.ts';
 import {
   CurrentReader,
   differences,

@@ -4,7 +4,8 @@ import { leadsOut, realPath } from '../../paths.ts';
 import { findChangelist } from '../../server/changelists.ts';
 import { openSite, type Site } from '../../server/site.ts';
 import type { CommandLine } from '../../settings.ts';
-import { openStore, type Store } from '../../store/state/state.ts';
+import type { Store } from '../../store/state/model.ts';
+import { openStore } from '../../store/state/state.ts';
 
 /**
  * A workspace with both a version store and a client workspace on a server. Their roots are usually the same folder,

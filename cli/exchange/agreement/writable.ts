@@ -3,7 +3,7 @@ import { withLock } from '../../database.ts';
 import { allowWriting, changeMode, fileFinder } from '../../server/disk.ts';
 import { openFiles, type OpenFile } from '../../server/opened.ts';
 import { openSite, type Site } from '../../server/site.ts';
-import type { Store } from '../../store/state/state.ts';
+import type { Store } from '../../store/state/model.ts';
 import { touch } from '../../store/working/touch.ts';
 import { findStore } from './work.ts';
 

@@ -1,5 +1,5 @@
-import type { State, Store } from '../state/state.ts';
-import { statePath } from '../state/state.ts';
+import type { State, Store } from '../state/model.ts';
+import { statePath } from '../state/state-file.ts';
 import { lineOf } from '../state/timeline.ts';
 import { CurrentReader } from '../contents/tree.ts';
 import { homeOf } from '../disk/cache-file.ts';

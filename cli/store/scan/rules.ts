@@ -5,7 +5,7 @@ import { readShortText } from '../../files.ts';
 import { leadsToStore } from '../../paths.ts';
 import { storedText } from '../contents/objects.ts';
 import type { TreeReader } from '../contents/tree.ts';
-import type { State } from '../state/state.ts';
+import type { State } from '../state/model.ts';
 import type { OnceIgnored } from './lifted.ts';
 import { readPatterns } from './patterns.ts';
 

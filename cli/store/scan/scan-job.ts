@@ -5,7 +5,7 @@ import { scanFolder, seenAgain, unseen, type Comparison, type Known, type Seen }
 import type { OnceIgnored } from './lifted.ts';
 import { Rules } from './rules.ts';
 import { parseSeen } from './scan-cache.ts';
-import type { State } from '../state/state.ts';
+import type { State } from '../state/model.ts';
 import { CurrentReader } from '../contents/tree.ts';
 
 export interface ScanSetting {

@@ -30,7 +30,7 @@ import {
   type Scanned,
   type ScanSetting,
 } from './scan-job.ts';
-import type { State, Store } from '../state/state.ts';
+import type { State, Store } from '../state/model.ts';
 import { changedFolders, CurrentReader, TreeReader } from '../contents/tree.ts';
 
 export type { Found } from './scan-job.ts';

@@ -1,6 +1,6 @@
 import { groundOf, inOrder } from './ground.ts';
 import { noteRemoved, readRemoved } from './removed.ts';
-import { mainId, newExperiment, type Experiment, type State, type Store } from './state.ts';
+import { mainId, newExperiment, type Experiment, type State, type Store } from './model.ts';
 import { newTrack, primaryName, replaceVersion } from './timeline.ts';
 import { readVersion, removeVersionFiles, versionFiles } from './version-files.ts';
 import type { Version } from './version-list.ts';

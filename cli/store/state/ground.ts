@@ -1,5 +1,5 @@
 import { ObjectWriter } from '../contents/objects.ts';
-import type { Experiment, State, Store } from './state.ts';
+import type { Experiment, State, Store } from './model.ts';
 import { headIn } from './timeline.ts';
 import { differences, editTree, sameContent, TreeReader, unlessLost, type Edit } from '../contents/tree.ts';
 import type { Version } from './version-list.ts';

@@ -1,5 +1,5 @@
 import { groundOf, hasGround, inOrder, setGround } from './ground.ts';
-import type { State, Store } from './state.ts';
+import type { State, Store } from './model.ts';
 import { learnMessage } from './version-files.ts';
 import type { Version } from './version-list.ts';
 

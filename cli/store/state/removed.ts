@@ -4,7 +4,7 @@ import { readStored } from '../disk/digest.ts';
 import { replaceFile, uniqueEnding } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
 import { removeVersionFiles } from './version-files.ts';
-import type { State, Store } from './state.ts';
+import type { State, Store } from './model.ts';
 
 // A backup that is copied over the workspace, or a cloud folder that two machines share, can bring an old list of versions
 // back, with the files of versions that were removed since. So what was removed is noted apart, each time in a file with

@@ -1,5 +1,5 @@
 import { Failure } from '../../failure.ts';
-import { mainId, type Experiment, type Reference, type State } from './state.ts';
+import { mainId, type Experiment, type Reference, type State } from './model.ts';
 import type { Version, VersionList } from './version-list.ts';
 
 /** The first reference of an experiment. Others are added when somebody continues from an older version. */

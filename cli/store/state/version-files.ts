@@ -5,7 +5,7 @@ import { readStored } from '../disk/digest.ts';
 import { quietly } from '../disk/cache-file.ts';
 import { replaceFile, statsAt, temporaryPath } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
-import type { Store } from './state.ts';
+import type { Store } from './model.ts';
 import type { Version } from './version-list.ts';
 import { renameOver } from '../../../common/rename-over.ts';
 

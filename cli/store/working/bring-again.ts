@@ -4,7 +4,7 @@ import { diskPath } from '../../disk-names.ts';
 import { objectPath } from '../contents/objects.ts';
 import { suppliedPath } from '../contents/supply-job.ts';
 import { statsAt } from '../disk/files.ts';
-import type { Store } from '../state/state.ts';
+import type { Store } from '../state/model.ts';
 import { isCutOff } from './cut-off.ts';
 import { isChangedSince } from './swap.ts';
 import { carryOut, markMoment } from './working-copy.ts';

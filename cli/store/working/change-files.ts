@@ -12,7 +12,8 @@ import { withLock } from './change.ts';
 import { objectPath } from '../contents/objects.ts';
 import { isCutOff } from './cut-off.ts';
 import { pathsOf } from './new-folders.ts';
-import { readState, stateToChange, storeAt, writeState, type State, type Store } from '../state/state.ts';
+import type { State, Store } from '../state/model.ts';
+import { readState, stateToChange, storeAt, writeState } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
 import { CurrentReader, sameContent, TreeReader, type Item } from '../contents/tree.ts';
 import {

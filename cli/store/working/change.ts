@@ -1,6 +1,7 @@
 import { isAtTerminal } from '../../files.ts';
 import { takeLock } from '../disk/lock.ts';
-import { stateToChange, writeState, type State, type Store } from '../state/state.ts';
+import type { State, Store } from '../state/model.ts';
+import { stateToChange, writeState } from '../state/state.ts';
 import { isUnfinished } from './unfinished.ts';
 
 /** Signals that are ignored while the lock is held. Ctrl+C still works for a person at a terminal. */

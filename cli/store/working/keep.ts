@@ -6,7 +6,7 @@ import { statsAt } from '../disk/files.ts';
 import type { Known } from '../scan/folder-scan.ts';
 import { settle } from '../contents/objects.ts';
 import { learn } from '../scan/scan-cache.ts';
-import type { Store } from '../state/state.ts';
+import type { Store } from '../state/model.ts';
 import type { Kept } from './keep-job.ts';
 import type { Item } from '../contents/tree.ts';
 

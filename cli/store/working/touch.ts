@@ -3,7 +3,7 @@ import { statsAt } from '../disk/files.ts';
 import { diskPath } from '../../disk-names.ts';
 import { findSeen, learn, readLearned, readScanCache } from '../scan/scan-cache.ts';
 import { stampOf } from '../disk/stamps.ts';
-import type { Store } from '../state/state.ts';
+import type { Store } from '../state/model.ts';
 import { CurrentReader } from '../contents/tree.ts';
 
 /** Reading a smaller file again is as fast as looking it up in the cache. */

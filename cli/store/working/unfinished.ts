@@ -8,7 +8,7 @@ import { homeOf } from '../disk/cache-file.ts';
 import { withFile } from '../disk/digest.ts';
 import { createFile, replaceWith } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
-import type { State } from '../state/state.ts';
+import type { State } from '../state/model.ts';
 import type { Moment } from './swap.ts';
 import { isAnyAtRisk } from './written.ts';
 import type { Item } from '../contents/tree.ts';

@@ -17,7 +17,7 @@ import { noteLifted, onceIgnored, type Lifted } from '../scan/lifted.ts';
 import { ignoreFile, isFirstIgnoreFile, listIn, readIgnoreFile, Rules } from '../scan/rules.ts';
 import { learn } from '../scan/scan-cache.ts';
 import { scan, topFolders } from '../scan/scan.ts';
-import type { State, Store } from '../state/state.ts';
+import type { State, Store } from '../state/model.ts';
 import { isFixed, removeUnlessChanged, type Moment } from './swap.ts';
 import { noteWritten, type Note } from './written.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from '../scan/status-bits.ts';

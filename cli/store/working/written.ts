@@ -10,7 +10,7 @@ import { replaceFile, statsAt, uniqueEnding } from '../disk/files.ts';
 import { isHash } from '../contents/objects.ts';
 import type { Item } from '../contents/tree.ts';
 import { machineStart } from './cut-off.ts';
-import type { Store } from '../state/state.ts';
+import type { Store } from '../state/model.ts';
 import type { PlaceSetting } from './place-job.ts';
 import type { Moment } from './swap.ts';
 
