@@ -62,10 +62,14 @@ export function onceIgnored(store: Store, state: State): OnceIgnored[] {
   const here = homeOf(folder);
   const reader = new CurrentReader(folder);
   const line = new Set(Array.from(lineOf(versions, versions.get(head.hash)), ({ hash }) => hash));
+  // Where the version was removed or squashed, the newest ones may still have its patterns.
+  const newest = state.references.map(({ hash }) => hash);
   const namedBy = (version: string): readonly string[] =>
-    line.has(version) ? [] : linesOf(listIn(folder, reader, versions.get(version)?.tree ?? ''));
+    (versions.has(version) ? [version] : newest)
+      .filter((each) => !line.has(each))
+      .flatMap((each) => linesOf(listIn(folder, reader, versions.get(each)?.tree ?? '')));
   return notes.map(({ patterns, until, home, from }) => {
-    const list = typeof from === 'number' ? patterns : namedBy(from ?? '');
+    const list = typeof from === 'number' ? patterns : from ? namedBy(from) : [];
     const named = patterns.filter((each) => list.includes(each));
     return {
       until: home === here ? until : firstLook(folder),
