@@ -45,17 +45,20 @@ export const linesOf = (patterns: string): string[] =>
 export const isFirstIgnoreFile = (root: string, path: string): boolean =>
   path === ignoreFile && /^\.orvik\/\r?\n(\.xqconfig\r?\n)?$/.test(readIgnoreFile(root));
 
+const isBetween = (time: number, [after, before]: OnceIgnored['made']): boolean => after < time && time < before;
+
 /** Which paths are tracked and which are ignored. The store never stores, writes or deletes any others. */
 export class Rules {
   private readonly tracked: ReadonlyMap<string, boolean>;
   private readonly patterns: Ignore | undefined;
-  private readonly once: { until: number; all: Rules; named: Rules }[];
+  private readonly once: (Pick<OnceIgnored, 'until' | 'made'> & { all: Rules; named: Rules })[];
 
   /** `once` has the patterns that count only for files from before: see lifted.ts. */
   constructor(tracked: State['tracked'], patterns: string, once: readonly OnceIgnored[] = []) {
     this.tracked = new Map(tracked);
     this.once = once.map((each) => ({
       until: each.until,
+      made: each.made,
       all: new Rules([], each.patterns),
       named: new Rules([], each.named),
     }));
@@ -98,8 +101,11 @@ export class Rules {
   }
 
   /** Until when a path was ignored by patterns that a command has taken out of the ignore file; 0 for never. */
-  ignoredUntil(path: string): number {
-    return Math.max(0, ...this.once.map(({ until, all }) => (all.isIgnored(path, false) ? until : 0)));
+  ignoredUntil(path: string, mtime = 0): number {
+    const times = this.once.map(({ until, made, all }) =>
+      all.isIgnored(path, false) && !isBetween(mtime, made) ? until : 0,
+    );
+    return Math.max(0, ...times);
   }
 
   /**
@@ -110,7 +116,10 @@ export class Rules {
     const isFolder = stats.isDirectory();
     // The ctime of a folder is new with each file in it.
     const time = isFolder ? stats.birthtimeMs : stats.ctimeMs;
-    const wasNamed = this.once.some(({ until, named }) => time <= until && named.isIgnored(path, isFolder));
+    const wasNamed = this.once.some(
+      ({ until, made, named }) =>
+        time <= until && (isFolder || !isBetween(stats.mtimeMs, made)) && named.isIgnored(path, isFolder),
+    );
     return wasNamed && !this.takesIn(isFolder ? `${path}/` : path);
   }
 
