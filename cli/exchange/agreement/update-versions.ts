@@ -1,5 +1,4 @@
-import { submittedChangelists } from '../../server/changelists.ts';
-import { moveSubmit, noteExchange, shownBy, syncedAt } from '../../server/exchanges.ts';
+import { moveSubmit, noteExchange, syncedAt } from '../../server/exchanges.ts';
 import { isDeleted, revisionsByPath } from '../../server/revisions.ts';
 import { currentLayers, groundOf, setGround, type Layers } from '../../store/state/ground.ts';
 import { readIgnoreFile, Rules } from '../../store/scan/rules.ts';
@@ -17,8 +16,9 @@ import {
 import { writeVersion } from '../../store/state/version-files.ts';
 import type { Version } from '../../store/state/version-list.ts';
 import { addVersion } from '../../store/versions.ts';
-import { follow, layFoundation, moveOn, renewVersion, rootOf, Trees, type Settle } from './layers.ts';
+import { follow, layFoundation, moveOn, rootOf, Trees, type Settle } from './layers.ts';
 import { contentOnDisk, isOf, supply } from './server-contents.ts';
+import { nameAt, nameShown, newestHere, shows } from './version-names.ts';
 import { textOf, type Work } from './work.ts';
 
 export interface Arriving {
@@ -193,39 +193,4 @@ export async function updateBelow({ store }: Work, state: State): Promise<void> 
   const settle = follow(store, state, trees, given, (version) => (version === current ? given : groundOf(version)));
   await trees.writer.settle();
   await settle();
-}
-
-/** Names the versions that show what the server has given after the changelist up to which the folder has everything. */
-export function nameAsComplete(work: Work, state: State): void {
-  const number = newestHere(work, work.client.complete);
-  if (number) nameShown(work, state, state.given!, number);
-}
-
-/** Whether a version only shows what the server has given. */
-const shows = (version: Version, given: string): boolean => version.tree === given && groundOf(version) === given;
-
-/** What a version is called that shows a changelist. An empty stream has none to name it after. */
-const nameAt = (work: Work, change: number): string => (change ? textOf(work, change) : 'Start of the stream');
-
-/** Names the versions that syncs have made, and the first one, after the changelist whose files they show now. */
-function nameShown(work: Work, state: State, given: string, number: number): void {
-  const { server, client, store } = work;
-  const root = rootOf(state);
-  for (const version of [...state.versions].filter((each) => shows(each, given))) {
-    const { hash, message } = version;
-    const before = shownBy(server, client.name, hash);
-    if (before === (number || undefined) || (before === undefined && version !== root)) continue;
-    // Keep a message that somebody has changed.
-    const isNamed = message && ![0, before ?? 0].some((change) => message === nameAt(work, change));
-    const renewed = renewVersion(state, version, isNamed ? message : nameAt(work, number));
-    writeVersion(store, renewed);
-    if (number) noteExchange(server, client.name, renewed.hash, number, 'sync');
-  }
-}
-
-/** The newest changelist up to this one that has files in the client workspace; 0 for none. */
-function newestHere({ server, view }: Work, change: number): number {
-  if (!change) return 0;
-  const [newest] = submittedChangelists(server, view.rangesBelow(''), { from: change, limit: 1 });
-  return newest?.number ?? 0;
 }
