@@ -111,17 +111,32 @@ export function noteLifted(store: Store, { writes, deletes, supply, from }: Repl
   if (next && supply && !existsSync(objectPath(folder, next.hash))) takeContent({ folder, supply }, next.hash);
   const before = linesOf(readIgnoreFile(root));
   const after = linesOf(next ? storedText(folder, next.hash) : '');
-  const added: Lifted = { patterns: without(before, after), until: presentTime(folder), home: homeOf(folder), from };
   const others = readNotes(store).map((each) => ({
     ...each,
     patterns: without(without(each.patterns, before), after),
     // That changelist is reached again, or a newer one, which has taken them out for good.
     from: typeof each.from === 'number' && next && next.mtime >= each.from ? undefined : each.from,
   }));
-  const isSame = ({ patterns }: Lifted): boolean => patterns.join('\n') === added.patterns.join('\n');
+  addNote(folder, others, without(before, after), from);
+}
+
+/**
+ * The same for an ignore file that has gone since the last scan, though no command has taken it: whoever discards a new one
+ * moves it to the trash, and doesn't mean what it names.
+ */
+export function noteGone(store: Store, state: State, list: string): void {
+  const notes = readNotes(store, state);
+  const known = new Set(notes.flatMap(({ patterns }) => patterns));
+  const patterns = linesOf(list);
+  if (!patterns.every((each) => known.has(each))) quietly(() => addNote(store.folder, notes, patterns));
+}
+
+function addNote(folder: string, others: readonly Lifted[], patterns: readonly string[], from?: Lifted['from']): void {
+  const isOther = (each: Lifted): boolean => each.patterns.join('\n') !== patterns.join('\n');
+  const added: Lifted = { patterns, until: presentTime(folder), home: homeOf(folder), from };
   saveNotes(
     folder,
-    [...others.filter((each) => !isSame(each)), added].filter(({ patterns }) => patterns.length),
+    [...others.filter(isOther), added].filter((each) => each.patterns.length),
   );
 }
 

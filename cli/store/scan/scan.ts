@@ -6,7 +6,7 @@ import { statsAt } from '../disk/files.ts';
 import { objectPath } from '../contents/objects.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
-import { onceIgnored } from './lifted.ts';
+import { noteGone, onceIgnored } from './lifted.ts';
 import { ignoreFile, isFirstIgnoreFile, readIgnoreFile } from './rules.ts';
 import {
   findSeen,
@@ -115,6 +115,8 @@ function settingFor(
   const { root, folder } = store;
   const patterns = readIgnoreFile(root);
   const versions = topFolders(state);
+  const before = cache && patternsIn(cache);
+  if (before && !patterns) noteGone(store, state, before);
   const once = onceIgnored(store, state);
   const hasOwnList =
     isFirstIgnoreFile(root, ignoreFile) && !new CurrentReader(folder).file(state.given ?? '', ignoreFile);
@@ -139,6 +141,9 @@ function settingFor(
   };
   return { setting, rules };
 }
+
+/** The ignore file at the last scan. */
+const patternsIn = ({ rules }: ScanCache): string => (JSON.parse(rules) as [State['tracked'], string])[1];
 
 interface Outcome {
   found: Found[];
