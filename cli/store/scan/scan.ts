@@ -115,8 +115,8 @@ function settingFor(
   const { root, folder } = store;
   const patterns = readIgnoreFile(root);
   const versions = topFolders(state);
-  const before = cache && patternsIn(cache);
-  if (before && !patterns) noteGone(store, state, before);
+  const gone = !patterns && cache ? patternsIn(cache) : '';
+  if (gone) noteGone(store, state, gone);
   const once = onceIgnored(store, state);
   const hasOwnList =
     isFirstIgnoreFile(root, ignoreFile) && !new CurrentReader(folder).file(state.given ?? '', ignoreFile);
