@@ -199,6 +199,40 @@ for (const [what, setup, steps] of [
     usual,
     [['ignore', 'new'], ['createVersion'], ['restore', 1, 'safe'], ['edit', 'new']],
   ],
+  [
+    'one file submitted from an older version, of which only a part is tracked',
+    { before: false, track: ['art'], again: 'empty' },
+    [
+      ['colleague', 'delete', 'a'],
+      ['sync', '', '--theirs'],
+      ['submitOne', 'new', '--mine'],
+      ['restore', 1, 'safe'],
+      ['submitOne', 'a', '--theirs'],
+    ],
+  ],
+  [
+    'one file taken from a newer version, and another one submitted',
+    usual,
+    [
+      ['colleague', 'edit', 'a'],
+      ['sync', '', '--mine'],
+      ['restore', 1, 'safe'],
+      ['restoreFile', 'a', 0],
+      ['submitOne', 'b', '--mine'],
+    ],
+  ],
+  [
+    'a render deleted, saved, made again and submitted',
+    usual,
+    [
+      ['ignoreRenders', true],
+      ['publish', true, '--theirs'],
+      ['switchStream', '//depot/dev'],
+      ['createVersion'],
+      ['ignoreRenders', false],
+      ['publish', false, '--theirs'],
+    ],
+  ],
 ] as [string, Setup, Step[]][])
   test(`no work is lost: ${what}`, async () => assert.equal(tell(await play(setup, steps)), ''));
 

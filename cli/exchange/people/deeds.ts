@@ -240,6 +240,18 @@ export const deeds: Record<string, Deed> = {
       await world.ann.discardFile(path, toTrash, world.now);
     },
   ),
+  /** One file as another version has it. */
+  restoreFile: deed(
+    1,
+    () => [pick(own), few()],
+    async (world, path, n) => {
+      const hash = await versionAt(world, n);
+      if (!hash) return;
+      world.giveUp(world.ann.hashesOf([path]));
+      world.ann.touched.add(path);
+      await world.ann.run('restore', 'item', hash, path);
+    },
+  ),
   squash: deed(
     1,
     () => [few()],

@@ -62,12 +62,16 @@ export class KeptVersions {
   /** The paths that each version changed itself: it keeps these for good. */
   private readonly own = new Map<number, ReadonlySet<string>>();
 
-  /** Returns what is wrong. `current` is the version on which the folder stands. */
+  /**
+   * Returns what is wrong. `current` is the version on which the folder stands, `given` has the paths of what the server had
+   * given before.
+   */
   compare(
     versions: readonly Saved[],
     current: Saved | undefined,
     arrivals: Arrivals,
     revisions: Revisions,
+    given: ReadonlySet<string>,
   ): [fault: string, path: string][] {
     const faults: [string, string][] = [];
     const now = new Map(versions.map((version) => [version.date, version]));
@@ -76,7 +80,7 @@ export class KeptVersions {
     for (const version of versions) {
       const { date, files } = version;
       const before = this.last.get(date)?.files;
-      if (!before && !this.own.has(date)) this.own.set(date, this.ownOf(version, arrivals, revisions));
+      if (!before && !this.own.has(date)) this.own.set(date, this.ownOf(version, arrivals, revisions, given));
       for (const path of before ? new Set([...before.keys(), ...files.keys()]) : []) {
         const [from, to] = [before!.get(path) ?? '', files.get(path) ?? ''];
         if (from === to) continue;
@@ -92,12 +96,15 @@ export class KeptVersions {
     return faults;
   }
 
-  /** What a new version has, and the server hasn't. Of what it lacks, all that no sync has taken away. */
-  private ownOf({ files }: Saved, { isSync }: Arrivals, revisions: Revisions): Set<string> {
+  /**
+   * What a new version has, and the server hasn't. Of what it lacks, all that the server gave and no sync has taken away:
+   * without a file that was never submitted, it is like any version from before that file.
+   */
+  private ownOf({ files }: Saved, { isSync }: Arrivals, revisions: Revisions, given: ReadonlySet<string>): Set<string> {
     const known = new Set(
       [...revisions].flatMap(([depotfile, all]) => [...all.values()].map((hash) => `${hash} ${pathOf(depotfile)}`)),
     );
-    const before = isSync ? [] : [...(this.current?.files.keys() ?? [])];
+    const before = isSync ? [] : [...(this.current?.files.keys() ?? [])].filter((path) => given.has(path));
     return new Set([...files.keys(), ...before].filter((path) => !known.has(`${files.get(path) ?? ''} ${path}`)));
   }
 }

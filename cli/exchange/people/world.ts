@@ -92,6 +92,8 @@ export class World {
   /** What Ann could reach after the last step. */
   private reached = new Map<string, string[]>();
   private readonly keptVersions = new KeptVersions();
+  /** The paths of what the server has given. */
+  private given = new Set<string>();
   /** What the present deed brings to versions. */
   arrivals = new Arrivals();
 
@@ -345,9 +347,9 @@ export class World {
 
   /** Checks that other versions are as they were, but for what this deed has brought. */
   private checkVersions(): void {
-    const { saved, head, arrivals, revisions } = this;
-    for (const [fault, path] of this.keptVersions.compare([...saved.values()], saved.get(head), arrivals, revisions))
-      this.fault(fault, path);
+    const { saved, head, arrivals, revisions, given } = this;
+    const faults = this.keptVersions.compare([...saved.values()], saved.get(head), arrivals, revisions, given);
+    for (const [fault, path] of faults) this.fault(fault, path);
   }
 
   /**
@@ -367,6 +369,7 @@ export class World {
     const given = new Map<string, string | undefined>(
       fstatsList.map((file: any) => [file.filerelpath, this.revisions.get(file.depotfile)?.get(file.haverev)]),
     );
+    this.given = new Set([...given].flatMap(([path, hash]) => (hash ? path : [])));
     const current = this.head ? this.saved.get(this.head)?.files : given;
     const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
     const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));
