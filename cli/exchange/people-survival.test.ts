@@ -222,6 +222,29 @@ for (const [what, setup, steps] of [
     ],
   ],
   [
+    'more tracked in an older version',
+    { before: false, track: ['art'] },
+    [
+      ['colleague', 'edit', 'late'],
+      ['sync', '', '--mine'],
+      ['restore', 1, 'safe'],
+      ['track', ['.'], true],
+    ],
+  ],
+  [
+    'a deletion merged from another stream',
+    usual,
+    [
+      ['colleague', 'edit', 'late'],
+      ['switchStream', '//depot/dev'],
+      ['mergeDown', '--mine'],
+      ['publish', false, '--theirs'],
+      ['colleague', 'delete', 'late'],
+      ['mergeDown', '--theirs'],
+      ['publish', false, '--mine'],
+    ],
+  ],
+  [
     'a render deleted, saved, made again and submitted',
     usual,
     [

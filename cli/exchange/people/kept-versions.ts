@@ -63,15 +63,14 @@ export class KeptVersions {
   private readonly own = new Map<number, ReadonlySet<string>>();
 
   /**
-   * Returns what is wrong. `current` is the version on which the folder stands, `given` has the paths of what the server had
-   * given before.
+   * Returns what is wrong. `current` is the version on which the folder stands, `given` what the server had given before.
    */
   compare(
     versions: readonly Saved[],
     current: Saved | undefined,
     arrivals: Arrivals,
     revisions: Revisions,
-    given: ReadonlySet<string>,
+    given: ReadonlyMap<string, string | undefined>,
   ): [fault: string, path: string][] {
     const faults: [string, string][] = [];
     const now = new Map(versions.map((version) => [version.date, version]));
@@ -100,11 +99,16 @@ export class KeptVersions {
    * What a new version has, and the server hasn't. Of what it lacks, all that the server gave and no sync has taken away:
    * without a file that was never submitted, it is like any version from before that file.
    */
-  private ownOf({ files }: Saved, { isSync }: Arrivals, revisions: Revisions, given: ReadonlySet<string>): Set<string> {
+  private ownOf(
+    { files }: Saved,
+    { isSync }: Arrivals,
+    revisions: Revisions,
+    given: ReadonlyMap<string, string | undefined>,
+  ): Set<string> {
     const known = new Set(
       [...revisions].flatMap(([depotfile, all]) => [...all.values()].map((hash) => `${hash} ${pathOf(depotfile)}`)),
     );
-    const before = isSync ? [] : [...(this.current?.files.keys() ?? [])].filter((path) => given.has(path));
+    const before = isSync ? [] : [...(this.current?.files.keys() ?? [])].filter((path) => given.get(path));
     return new Set([...files.keys(), ...before].filter((path) => !known.has(`${files.get(path) ?? ''} ${path}`)));
   }
 }

@@ -92,8 +92,8 @@ export class World {
   /** What Ann could reach after the last step. */
   private reached = new Map<string, string[]>();
   private readonly keptVersions = new KeptVersions();
-  /** The paths of what the server has given. */
-  private given = new Set<string>();
+  /** What the server had given after the last step: the contents by their paths. */
+  private given: ReadonlyMap<string, string | undefined> = new Map();
   /** What the present deed brings to versions. */
   arrivals = new Arrivals();
 
@@ -338,6 +338,8 @@ export class World {
       submitted.set(path, now);
       const [mine, theirs] = [now, revisions.get(`${Number(rev) - 1}`) ?? ''].map((hash) => this.ages.get(hash));
       if (theirs?.who !== 'bob' || mine?.who === 'bob') continue;
+      // A merge brings what he has deleted himself in the other stream.
+      if (!now && (this.bob.goneAt.get(path) ?? 0) >= theirs.age) continue;
       const age = now ? (mine?.age ?? 0) : (this.ann.goneAt.get(path) ?? 0);
       if (age < theirs.age && (this.decided.get(path) ?? 0) < theirs.age)
         this.fault(`a colleague's work is ${now ? 'replaced' : 'deleted'} on the server without a question`, path);
@@ -357,7 +359,7 @@ export class World {
    * changed. Nor is what she has just submitted.
    */
   private async lookForLies(name: string, submitted: ReadonlyMap<string, string>): Promise<void> {
-    const { ann, onceIgnored } = this;
+    const { ann, onceIgnored, given: before } = this;
     const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');
     const disk = ann.files();
     const status = await ann.status();
@@ -369,7 +371,7 @@ export class World {
     const given = new Map<string, string | undefined>(
       fstatsList.map((file: any) => [file.filerelpath, this.revisions.get(file.depotfile)?.get(file.haverev)]),
     );
-    this.given = new Set([...given].flatMap(([path, hash]) => (hash ? path : [])));
+    this.given = given;
     const current = this.head ? this.saved.get(this.head)?.files : given;
     const { trackedList } = await ann.run('is', 'tracked', '--', ...Object.keys(disk), 'none');
     const isCovered = new Set(trackedList.filter(({ pathspec }: any) => pathspec).map(({ path }: any) => path));
@@ -390,6 +392,11 @@ export class World {
       if (content === undefined) this.fault('gone from disk, though nobody deleted it', path);
       else if (digestOf(content) !== this.revisions.get(depotfile)?.get(haverev))
         this.fault('an untouched file is not what the server has of it', `${path}#${haverev}: ${content.trim()}`);
+      const isLeftAlone = !isCovered.has(path) || onceIgnored.isNamed(path);
+      // Whoever goes to another version finds such a file as it was: once it is tracked, it is a change there.
+      if (isLeftAlone && given.get(path) !== current?.get(path))
+        if (given.get(path) !== before.get(path)) this.fault('the current version lacks what has come', path);
+        else this.unsaved.add(path);
       if (status.has(path) && !this.unsaved.has(path))
         this.fault(`status ${status.get(path)} of an untouched file`, path);
       if (open.has(path)) this.fault(`open for ${open.get(path)}, though untouched`, path);
