@@ -245,6 +245,11 @@ for (const [what, setup, steps] of [
     ],
   ],
   [
+    'shelved, and gone on with in a new client workspace',
+    usual,
+    [['edit', 'b'], ['reconcile', ['files', '...']], ['shelve', 0], ['free', 'b', true], ['newClient']],
+  ],
+  [
     'a render deleted, saved, made again and submitted',
     usual,
     [

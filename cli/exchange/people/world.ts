@@ -214,7 +214,7 @@ export class World {
     const add = (hash: string, place: string): void => void found.set(hash, [...(found.get(hash) ?? []), place]);
     for (const [path, content] of Object.entries(ann.files())) add(digestOf(content), `disk ${path}`);
     const missing = await this.readVersions(add);
-    const { changelistsList } = await ann.run('list', 'changelists', 'shelved');
+    const { changelistsList } = await ann.run('list', 'changelists', 'shelved', '--cross-workspace-mine');
     for (const { change } of changelistsList)
       for (const { digest, depotfile } of (await ann.run('describe', 'changelist', change)).shelvedfilesList)
         add(digest, `shelf ${change} ${depotfile}`);
