@@ -51,6 +51,8 @@ interface Question {
   gate?: DecisionGate;
   /** How the flow ends when nobody could look for changes. */
   unseen?: Stop;
+  /** Where the flow only goes to: nobody is asked about changes that stay as they are on the way. */
+  goTo?: Deed['goTo'];
 }
 
 /**
@@ -84,17 +86,31 @@ export class ExperimentSwitching {
   /** Asks what becomes of unsaved changes, if there are any. */
   async resolveSwitchDecision(
     workdir: string,
-    { refusal, gate = switchGate(), unseen = 'cancelled' }: Question,
+    { refusal, gate = switchGate(), unseen = 'cancelled', goTo }: Question,
   ): Promise<SwitchDecision> {
     let hasChanges = false;
     const looked = await this.steps.attempt(async () => {
-      hasChanges = await this.detectHasChanges(workdir);
+      hasChanges = (await this.detectHasChanges(workdir)) && !(goTo && (await this.canAllStay(workdir, goTo.name)));
     });
     if (!looked) return { stops: unseen };
     const answer = hasChanges ? await this.decisionBroker.decide(gate) : undefined;
     if (hasChanges && !answer) return { stops: 'cancelled' };
     const fate = !hasChanges ? 'none' : answer === gate.options[0]!.id ? 'save' : 'discard';
     return { fate, decidedAt: Date.now(), refusal };
+  }
+
+  /** Whether a switch leaves all changes as they are, as it does with new files that the experiment ignores. */
+  private canAllStay(workdir: string, name: string | undefined): Promise<boolean> {
+    return this.loadingOverlayService.cover('Detecting changes...', async () => {
+      try {
+        const ops = (await this.experimentsService.tryUseExperiment(workdir, name)).getOpsMap();
+        const items = (await this.ovkWorkspaceService.oneOffStatus(workdir, false, '')).getStatusesMap().values();
+        return [...items].filter(isRealChange).every((item) => ops.get(item.getPath())?.getOp() === 0);
+      } catch {
+        // The switch says itself why it can't be done, once that was asked.
+        return false;
+      }
+    });
   }
 
   /** Saves or drops the unsaved changes as decided, and does the deed. Fails before either when it can't be done. */
