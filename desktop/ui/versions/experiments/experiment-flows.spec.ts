@@ -102,8 +102,7 @@ it('switches without a question while everything is saved, and else as the perso
 });
 
 it('asks about new files only when somebody may want them saved, and keeps those that the experiment ignores', async () => {
-  await store.ignorePattern(W, 'renders/');
-  await begin('Fog', { 'hull.png': 'fog' });
+  await begin('Fog', { 'hull.png': 'fog', '.xqignore': '.orvik/\nrenders/\n' });
   await run('experiment.open', {}, {});
   workspace.write({ 'renders/a.png': 'mine', 'sketch.png': 'mine' });
   const open = () => run('experiment.open', { name: 'Fog' }, {});

@@ -12,6 +12,7 @@ import {
   LoadingOverlayService,
   lstatMany,
 } from '../../core/index.ts';
+import { ProtoEnumRestoreOperation } from '../../schema/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { hasRealChanges, isRealChange } from '../real-changes.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
@@ -19,6 +20,8 @@ import { switchGate } from './experiment-gates.ts';
 import { ExperimentSteps, type Stop } from './experiment-steps.ts';
 import { MAIN_EXPERIMENT_ID } from './experiment-tree.ts';
 import { ExperimentsService } from './experiments.service.ts';
+
+const { RESTOREOPERATION_NONE } = ProtoEnumRestoreOperation;
 
 /** What was decided about changes that are in no version. Nothing has been done about them yet. */
 export interface UnsavedChanges {
@@ -103,9 +106,11 @@ export class ExperimentSwitching {
   private canAllStay(workdir: string, name: string | undefined): Promise<boolean> {
     return this.loadingOverlayService.cover('Detecting changes...', async () => {
       try {
-        const ops = (await this.experimentsService.tryUseExperiment(workdir, name)).getOpsMap();
+        const ops = [...(await this.experimentsService.tryUseExperiment(workdir, name)).getOpsMap()];
+        const staying = new Map(ops.filter(([, result]) => result.getOp() === RESTOREOPERATION_NONE));
+        if (!staying.size) return false;
         const items = (await this.ovkWorkspaceService.oneOffStatus(workdir, false, '')).getStatusesMap().values();
-        return [...items].filter(isRealChange).every((item) => ops.get(item.getPath())?.getOp() === 0);
+        return [...items].filter(isRealChange).every((item) => staying.has(item.getPath()));
       } catch {
         // The switch says itself why it can't be done, once that was asked.
         return false;
