@@ -132,7 +132,10 @@ export async function useExperiment(input: {
     const head = headIn(state, experiment);
     const version = state.versions.get(head.hash);
     // An experiment without versions has no files to restore: keep those on disk, which may have no other copy.
-    if (input.preview) return { reply: restoreReply(version ? await tryRestore(store, state, version.tree) : nothing) };
+    if (input.preview) {
+      const tried = version && (await tryRestore(store, state, version.tree));
+      return { reply: restoreReply(tried ?? nothing, tried?.ignoredAgain()) };
+    }
     const plan = version && (await planRestore(store, state, version.tree, mode));
     if (plan) await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;

@@ -5,6 +5,7 @@ import { openStore, pathIn, readState } from './state/state.ts';
 import { Bit } from './scan/status-bits.ts';
 import { findVersion } from './state/timeline.ts';
 import { isUnfinished } from './working/unfinished.ts';
+import { canPutRight } from './working/written.ts';
 
 interface StatusInput {
   workdir: string;
@@ -30,7 +31,8 @@ async function find(input: StatusInput, meet?: Meet): Promise<Found[]> {
   const store = openStore(input.workdir);
   // Taking the lock finishes an interrupted restore, and brings again what a power cut has taken back: else these files would
   // look changed.
-  if (isUnfinished(store.folder)) await (await import('./working/change.ts')).withLock(store.folder, () => {});
+  if (isUnfinished(store.folder) && canPutRight(store.folder))
+    await (await import('./working/change.ts')).withLock(store.folder, () => {});
   let state = readState(store);
   if (await meet?.(store, state)) state = readState(store);
   const base = input['base-target'];

@@ -10,10 +10,10 @@ import { appendFileSync } from 'node:fs';
 import { Failure } from '../failure.ts';
 import { ownFile } from '../files.ts';
 import { fill } from '../fill.ts';
-import { absolute, inside } from '../paths.ts';
+import { absolute, inside, storeName } from '../paths.ts';
 import { diskPath } from '../disk-names.ts';
 import { statsAt } from './disk/files.ts';
-import { ignoreFile, readIgnoreFile, Rules } from './scan/rules.ts';
+import { ignoreFile, linesOf, readIgnoreFile, Rules } from './scan/rules.ts';
 import { change } from './working/change.ts';
 import type { State, Store } from './state/model.ts';
 import { openStore, pathIn, readState } from './state/state.ts';
@@ -86,6 +86,9 @@ export function listTracked({ workdir }: { workdir: string }): ProtoCmdListTrack
 /** Trims trailing blanks, except an escaped one ("\ "), as git does. */
 const patternIn = (line: string): string => line.replace(/(\\ )?\s*$/, '$1');
 
+/** The window adds this to each list that lacks it. So a new one begins with it: else it would change once it is saved. */
+const firstLine = `${storeName}/`;
+
 /** Adds a line to the ignore file. This also works in a folder that is no workspace yet. */
 export function ignore({ workdir, pattern }: { workdir: string; pattern: string }): ProtoCmdIgnore {
   const line = patternIn(pattern);
@@ -94,8 +97,9 @@ export function ignore({ workdir, pattern }: { workdir: string; pattern: string 
   const text = readIgnoreFile(root);
   const reply = new ProtoCmdIgnore();
   reply.setActiveignorefile(ignoreFile);
-  if (text.split(/\r?\n/).some((each) => patternIn(each) === line)) return reply;
-  appendFileSync(ownFile(root, ignoreFile), `${text && !text.endsWith('\n') ? '\n' : ''}${line}\n`);
+  if (linesOf(text).some((each) => patternIn(each) === line)) return reply;
+  const added = text || line === firstLine ? line : `${firstLine}\n${line}`;
+  appendFileSync(ownFile(root, ignoreFile), `${text && !text.endsWith('\n') ? '\n' : ''}${added}\n`);
   reply.addNewentries(line);
   return reply;
 }

@@ -135,7 +135,7 @@ describe('versions', { concurrency: 8 }, () => {
     workspace.write({ 'a.tmp': '2', 'build/x': '2', 'private/x': '2', 'a.txt': '2', 'private/shared': '2' });
     await workspace.run('restore', 'version', first, '--mode=hard');
     const { '.xqignore': patterns, ...files } = workspace.files();
-    assert.equal(patterns, '*.tmp\nbuild/\n');
+    assert.equal(patterns, '.orvik/\n*.tmp\nbuild/\n');
     assert.deepEqual(files, { 'a.tmp': '2', 'a.txt': '1', 'build/x': '2', 'private/shared': '1', 'private/x': '2' });
   });
 
@@ -159,7 +159,12 @@ describe('versions', { concurrency: 8 }, () => {
     workspace.remove('art');
     assert.deepEqual(await workspace.status(), { '.xqignore': 8, 'a.png': 1, c: 256 });
     const second = await workspace.save('second');
-    assert.deepEqual(savedFiles(workspace, second), { '.xqignore': '*.png\n', 'a.png': '1', 'art/b.png': '1', c: '2' });
+    assert.deepEqual(savedFiles(workspace, second), {
+      '.xqignore': '.orvik/\n*.png\n',
+      'a.png': '1',
+      'art/b.png': '1',
+      c: '2',
+    });
     await workspace.run('restore', 'item', 'HEAD', 'art/b.png');
     assert.equal(workspace.files()['art/b.png'], '1');
     // Deleted, it comes back with the whole version too. What is there, and what isn't tracked, stays as it is.
@@ -167,7 +172,7 @@ describe('versions', { concurrency: 8 }, () => {
     await workspace.run('restore', 'version', second, '--mode=safe');
     assert.equal(workspace.files()['art/b.png'], undefined);
     await workspace.run('restore', 'version', second, '--mode=hard');
-    assert.deepEqual(workspace.files(), { '.xqignore': '*.png\n', 'a.png': '2', 'art/b.png': '1', c: '2' });
+    assert.deepEqual(workspace.files(), { '.xqignore': '.orvik/\n*.png\n', 'a.png': '2', 'art/b.png': '1', c: '2' });
     workspace.remove('art');
     await workspace.run('untrack', 'art');
     await workspace.run('restore', 'version', second, '--mode=hard');
@@ -230,7 +235,7 @@ describe('versions', { concurrency: 8 }, () => {
       await discard({ text: '3', '.xqignore': '*.tmp\n' });
       await workspace.run('use', 'experiment');
       await workspace.run('restore', 'version', second, '--mode=safe');
-      await discard({ text: '2', '.xqignore': 'photos/\n*.raw\n' });
+      await discard({ text: '2', '.xqignore': '.orvik/\nphotos/\n*.raw\n' });
     }
     // Whoever takes a pattern out of the list, or takes some files in again, has them back.
     workspace.write({ '.xqignore': '*.raw\n' });
@@ -251,9 +256,9 @@ describe('versions', { concurrency: 8 }, () => {
   test('a pattern keeps the blanks that belong to a name, and stands in the ignore file once', async () => {
     using workspace = await Workspace.make();
     workspace.write({ 'end ': '1', end: '1', ' start': '1', start: '1' });
-    for (const pattern of ['end\\ ', ' start  ', ' start']) await workspace.run('ignore', pattern);
+    for (const pattern of ['end\\ ', ' start  ', ' start', '.orvik/']) await workspace.run('ignore', pattern);
     const { '.xqignore': patterns } = workspace.files();
-    assert.equal(patterns, 'end\\ \n start\n');
+    assert.equal(patterns, '.orvik/\nend\\ \n start\n');
     assert.deepEqual(await workspace.status(), { '.xqignore': 8, 'end ': 1, end: 8, ' start': 1, start: 8 });
   });
 

@@ -90,8 +90,12 @@ export function onceIgnored(store: Store, state: State): OnceIgnored[] {
 function firstLook(folder: string): number {
   const known = readCache<{ time: number }>(folder, 'first-look', 1)?.header.time;
   if (known) return known;
-  const time = presentTime(folder);
-  writeCache(folder, 'first-look', 1, { time }, []);
+  // Where nobody can write, nothing has been made since either.
+  let time = Number.MAX_SAFE_INTEGER;
+  quietly(() => {
+    time = presentTime(folder);
+    writeCache(folder, 'first-look', 1, { time }, []);
+  });
   return time;
 }
 

@@ -50,6 +50,8 @@ export interface Plan {
 export interface Restore extends Plan {
   /** Whether a file will be as in that version afterwards. All others stay as they are. */
   isPlaced(path: string): boolean;
+  /** Changes that stay as they are, since that version ignores them as the folder did before it came here. */
+  ignoredAgain(): string[];
 }
 
 const unsaved = Bit.added | Bit.stageAdded | modifiedBits | stagedModifiedBits;
@@ -73,6 +75,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
     since,
     goesOn: mode === 'hard' || mode === 'keep-new',
     isPlaced: (path) => returning.has(path) || (rules.covers(path) && !stays.has(path)),
+    ignoredAgain: () => [...stays].filter((path) => rules.ignoredUntil(path)),
   };
   // Files that the version's own ignore file names: after the restore they are ignored, so they aren't changes to
   // discard.
@@ -165,7 +168,7 @@ export async function markMoment(folder: string): Promise<Moment> {
 }
 
 /** For previews: fails if a restore would fail for other reasons than unsaved changes. Changes nothing. */
-export async function tryRestore(store: Store, state: State, tree: string): Promise<Plan> {
+export async function tryRestore(store: Store, state: State, tree: string): Promise<Restore> {
   const plan = await planRestore(store, state, tree, 'hard');
   checkWay(store.root, plan);
   return plan;

@@ -110,12 +110,15 @@ const forgetWritten = (folder: string): void => rmSync(notesFolder(folder), { re
 /** Whether the machine was started again since a run has written files, so that some may not have reached the disk. */
 export function isAnyAtRisk(folder: string): boolean {
   const [first] = namesOf(folder);
-  if (!first || timeOf(first) > machineStart()) return false;
+  return first !== undefined && timeOf(first) <= machineStart() && canPutRight(folder);
+}
+
+/** What can't be put right, as on a read-only disk, can be looked at all the same. */
+export function canPutRight(folder: string): boolean {
   try {
-    accessSync(notesFolder(folder), constants.W_OK);
+    accessSync(folder, constants.W_OK);
     return true;
   } catch {
-    // What can't be healed can be looked at all the same.
     return false;
   }
 }

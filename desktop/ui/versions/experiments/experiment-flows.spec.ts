@@ -101,6 +101,18 @@ it('switches without a question while everything is saved, and else as the perso
   expect(workspace.read()).toEqual({ 'hull.png': 'painted' });
 });
 
+it('asks about new files only when somebody may want them saved, and keeps those that the experiment ignores', async () => {
+  await begin('Fog', { 'hull.png': 'fog', '.xqignore': '.orvik/\nrenders/\n' });
+  await run('experiment.open', {}, {});
+  workspace.write({ 'renders/a.png': 'mine', 'sketch.png': 'mine' });
+  const open = () => run('experiment.open', { name: 'Fog' }, {});
+  expect((await open()).decision?.id).toBe('experiment.switch.confirm');
+  await save();
+  workspace.write({ 'renders/b.png': 'mine' });
+  expect((await open()).outcome).toBe('proceeded');
+  expect(workspace.read()).toMatchObject({ 'hull.png': 'fog', 'renders/b.png': 'mine' });
+});
+
 it('goes on when the changes that were to be saved are gone by then', async () => {
   await begin('Fog', { 'hull.png': 'fog' });
   workspace.write({ 'hull.png': 'painted' });

@@ -12,6 +12,7 @@ import {
   LoadingOverlayService,
   lstatMany,
 } from '../../core/index.ts';
+import { ProtoEnumRestoreOperation } from '../../schema/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { hasRealChanges, isRealChange } from '../real-changes.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
@@ -19,6 +20,8 @@ import { switchGate } from './experiment-gates.ts';
 import { ExperimentSteps, type Stop } from './experiment-steps.ts';
 import { MAIN_EXPERIMENT_ID } from './experiment-tree.ts';
 import { ExperimentsService } from './experiments.service.ts';
+
+const { RESTOREOPERATION_NONE } = ProtoEnumRestoreOperation;
 
 /** What was decided about changes that are in no version. Nothing has been done about them yet. */
 export interface UnsavedChanges {
@@ -51,6 +54,8 @@ interface Question {
   gate?: DecisionGate;
   /** How the flow ends when nobody could look for changes. */
   unseen?: Stop;
+  /** Where the flow only goes to: nobody is asked about changes that stay as they are on the way. */
+  goTo?: Deed['goTo'];
 }
 
 /**
@@ -84,17 +89,33 @@ export class ExperimentSwitching {
   /** Asks what becomes of unsaved changes, if there are any. */
   async resolveSwitchDecision(
     workdir: string,
-    { refusal, gate = switchGate(), unseen = 'cancelled' }: Question,
+    { refusal, gate = switchGate(), unseen = 'cancelled', goTo }: Question,
   ): Promise<SwitchDecision> {
     let hasChanges = false;
     const looked = await this.steps.attempt(async () => {
-      hasChanges = await this.detectHasChanges(workdir);
+      hasChanges = (await this.detectHasChanges(workdir)) && !(goTo && (await this.canAllStay(workdir, goTo.name)));
     });
     if (!looked) return { stops: unseen };
     const answer = hasChanges ? await this.decisionBroker.decide(gate) : undefined;
     if (hasChanges && !answer) return { stops: 'cancelled' };
     const fate = !hasChanges ? 'none' : answer === gate.options[0]!.id ? 'save' : 'discard';
     return { fate, decidedAt: Date.now(), refusal };
+  }
+
+  /** Whether a switch leaves all changes as they are, as it does with new files that the experiment ignores. */
+  private canAllStay(workdir: string, name: string | undefined): Promise<boolean> {
+    return this.loadingOverlayService.cover('Detecting changes...', async () => {
+      try {
+        const ops = [...(await this.experimentsService.tryUseExperiment(workdir, name)).getOpsMap()];
+        const staying = new Map(ops.filter(([, result]) => result.getOp() === RESTOREOPERATION_NONE));
+        if (!staying.size) return false;
+        const items = (await this.ovkWorkspaceService.oneOffStatus(workdir, false, '')).getStatusesMap().values();
+        return [...items].filter(isRealChange).every((item) => staying.has(item.getPath()));
+      } catch {
+        // The switch says itself why it can't be done, once that was asked.
+        return false;
+      }
+    });
   }
 
   /** Saves or drops the unsaved changes as decided, and does the deed. Fails before either when it can't be done. */

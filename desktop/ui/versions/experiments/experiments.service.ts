@@ -147,8 +147,8 @@ export class ExperimentsService {
     return this.serverCalls.run(workdir, () => cmdCreateExperiment({ workdir, name, dryRun: true }));
   }
 
-  /** Fails when the files can't be brought to an experiment, even once nothing is unsaved. */
-  tryUseExperiment(workdir: string, name?: string): Promise<unknown> {
+  /** Says what a switch would do to each file. Fails when it can't be done, even once nothing is unsaved. */
+  tryUseExperiment(workdir: string, name?: string): Promise<ProtoCmdRestoreVersion> {
     return this.serverCalls.run(workdir, () => cmdUseExperiment({ workdir, name, dryRun: true }));
   }
 

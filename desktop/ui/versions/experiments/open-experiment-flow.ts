@@ -15,7 +15,7 @@ export class OpenExperimentFlow {
   async openExperimentUIFlow(workdir: string, name?: string): Promise<boolean> {
     const key = 'experimentSwitchResult';
     const refusal = 'Unable to switch until current changes are saved or reverted.';
-    const decision = await this.switching.resolveSwitchDecision(workdir, { refusal });
+    const decision = await this.switching.resolveSwitchDecision(workdir, { refusal, goTo: { name } });
     if ('stops' in decision) return this.experimentSteps.end(key, decision.stops);
 
     const label = name && this.experimentSteps.labelOf(workdir, name);

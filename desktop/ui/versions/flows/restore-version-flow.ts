@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { isStatusDir, isStatusModified, isStatusNew, type RestoreMode } from '../../backend/index.ts';
+import { isStatusDir, isStatusModified, isStatusNew, RestoreMode } from '../../backend/index.ts';
 import { DecisionBroker, FlowSteps } from '../../core/index.ts';
 import type { ProtoStatusItem } from '../../schema/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -7,7 +7,7 @@ import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
 import { BrokenChanges } from './broken-changes.ts';
 import { restoreModeGate } from './version-gates.ts';
 
-/** Work that a restore would take away. A deleted file loses nothing by coming back. */
+/** Work that a restore may take away. A deleted file loses nothing by coming back. */
 const isUncommittedWork = (item: ProtoStatusItem): boolean =>
   !isStatusDir(item) && (isStatusNew(item) || isStatusModified(item));
 
@@ -24,11 +24,20 @@ export class RestoreVersionFlow {
     const version = this.ovkWorkspaceService.getVersion(workdir, hash);
     if (!version) return this.steps.refuse(`No version with the hash ${hash} was loaded for workspace ${workdir}`);
     if (!(await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir)))) return false;
-    const hasUncommittedChanges = [...this.ovkWorkspaceService.getStatusItems(workdir).values()].some(
-      isUncommittedWork,
-    );
+    const items = [...this.ovkWorkspaceService.getStatusItems(workdir).values()];
+    const hasUncommittedChanges = items.some(isUncommittedWork) && !(await this.isSafe(workdir, hash));
     const mode = await this.decisionBroker.decide(restoreModeGate(version.getMessage(), hasUncommittedChanges));
     return mode !== undefined && this.restoreVersionWithModeUIFlow(workdir, version.hash, mode as RestoreMode);
+  }
+
+  /** Whether all changes can stay, as new files do that the version ignores. Only the store knows. */
+  private async isSafe(workdir: string, hash: string): Promise<boolean> {
+    try {
+      await this.ovkWorkspaceService.restoreVersion(workdir, hash, { mode: RestoreMode.Safe, dryRun: true });
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   restoreVersionWithModeUIFlow(workdir: string, hash: string, mode: RestoreMode): Promise<boolean> {

@@ -104,6 +104,23 @@ it('restores versions in every mode, and only as far as the caller allows', asyn
   expect(store.getHead(W)).toMatchObject({ hash: second, isDetached: false });
 });
 
+it.each([
+  ['proceeded', 'what the other version ignores', {}],
+  ['invalidPayload', 'a new file that it would take', { 'sketch.png': 'mine' }],
+  ['invalidPayload', 'a file that it would overwrite', { 'hull.png': 'mine' }],
+])('goes back safely: %s with %s', async (outcome, _, files) => {
+  const first = await begin();
+  await store.ignorePattern(W, 'renders/');
+  const second = await createVersion('Second', { 'hull.png': 'two', 'renders/a.png': 'old' });
+  const restore = (hash: string) => invoke('version.restore', { hash }, { 'version.restore.mode': 'safe' });
+  expect((await restore(first)).outcome).toBe('proceeded');
+
+  workspace.write({ 'renders/a.png': 'rendered again', ...files });
+  expect((await restore(second)).outcome).toBe(outcome);
+  const hull = outcome === 'proceeded' ? 'two' : 'one';
+  expect(workspace.read()).toMatchObject({ 'hull.png': hull, 'renders/a.png': 'rendered again', ...files });
+});
+
 it('shows the version that a restore got to when it breaks off', async () => {
   const first = await begin({ 'hull.png': 'one', 'sail.png': 'one and only' });
   await createVersion('Second', { 'hull.png': 'two', 'sail.png': 'two' });
