@@ -11,7 +11,7 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { CommandLine } from '../settings.ts';
-import { onceIgnored } from '../store/scan/lifted.ts';
+import { OnceIgnored } from '../store/scan/once-ignored.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { findStore } from './agreement/work.ts';
@@ -62,11 +62,12 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
   const { root } = site.paths;
   const store = findStore(root);
-  const rules = new Rules([], readIgnoreFile(root), store && onceIgnored(store, readState(store)));
+  const rules = new Rules([], readIgnoreFile(root));
+  const once = store && OnceIgnored.of(store, readState(store), rules);
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
     const stats = file ? undefined : fileOnDisk(site, local);
-    if (stats && (rules.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
+    if (stats && (once?.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
     if (file?.open) allowWriting(site, local, changeMode);
     else if (file?.had || !file?.head || isDeleted(file.head))
       checkOutFile(site, opener, file, local, site.paths.relative(local));

@@ -26,8 +26,8 @@ export interface Lifted {
   from?: string | number | undefined;
 }
 
-/** The same as it counts for the current version. */
-export interface OnceIgnored {
+/** The same as it counts for the current version: see once-ignored.ts. */
+export interface LiftedHere {
   until: number;
   /** In a copy of the workspace, the mtimes of what was made in the original after the patterns had gone. */
   made: [after: number, before: number];
@@ -56,8 +56,8 @@ function readNotes(store: Store, state = readState(store)): Lifted[] {
   }
 }
 
-/** What was ignored until a command has replaced the ignore file. */
-export function onceIgnored(store: Store, state: State): OnceIgnored[] {
+/** The patterns that a command has taken out, seen from the current version. */
+export function liftedHere(store: Store, state: State): LiftedHere[] {
   const { folder } = store;
   const notes = readNotes(store, state);
   if (!notes.length) return [];
