@@ -11,7 +11,7 @@ import { isDeleted } from '../server/revisions.ts';
 import { openSite, type Site } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { CommandLine } from '../settings.ts';
-import { OnceIgnored } from '../store/scan/once-ignored.ts';
+import { onceIgnored } from '../store/scan/lifted.ts';
 import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { findStore } from './agreement/work.ts';
@@ -63,7 +63,7 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
   const { root } = site.paths;
   const store = findStore(root);
   const rules = new Rules([], readIgnoreFile(root));
-  const once = store && OnceIgnored.of(store, readState(store), rules);
+  const once = store && onceIgnored(store, readState(store), rules);
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
     const stats = file ? undefined : fileOnDisk(site, local);

@@ -19,7 +19,7 @@ import { placesOf } from '../server/site.ts';
 import { isSafePath } from '../server/view.ts';
 import type { CommandLine } from '../settings.ts';
 import { isText } from '../disk-names.ts';
-import { OnceIgnored } from '../store/scan/once-ignored.ts';
+import { onceIgnored } from '../store/scan/lifted.ts';
 import { isFirstIgnoreFile, rulesIn } from '../store/scan/rules.ts';
 import { scan, scanFiles, topFolders, type Found } from '../store/scan/scan.ts';
 import type { State } from '../store/state/model.ts';
@@ -140,7 +140,7 @@ const versionPaths = (work: Work, state: State, tree: string): string[] =>
 /** The files at some places of which no version tells whether they have changed. */
 function untrackedPaths(work: Work, state: State, found: readonly Found[], places: readonly string[]): string[] {
   const rules = rulesIn(work.store, state);
-  const once = OnceIgnored.of(work.store, state, rules);
+  const once = onceIgnored(work.store, state, rules);
   const untracked = rules.tracksAll ? [] : found.filter((each) => !each.isFolder && each.state & Bit.excluded);
   const had = places.flatMap((place) => [...hadBelow(work.server, work.client.name, place).keys()]);
   const isUntold = (path: string): boolean => !rules.covers(path) || once.has(path);

@@ -1,8 +1,16 @@
 import type { Stats } from 'node:fs';
 import { obstacleAt } from '../disk/files.ts';
-import type { State, Store } from '../state/model.ts';
-import { liftedHere, type LiftedHere } from './lifted.ts';
 import { Rules } from './rules.ts';
+
+/** Patterns that a command has taken out of the ignore file, as they count for the current version: see lifted.ts. */
+export interface LiftedHere {
+  until: number;
+  /** In a copy of the workspace, the mtimes of what was made in the original after the patterns had gone. */
+  made: [after: number, before: number];
+  patterns: string;
+  /** Those of them to which the folder can return. */
+  named: string;
+}
 
 /**
  * What was ignored until a command has replaced the ignore file. Such files are in no version, so the folder may have the only
@@ -25,13 +33,13 @@ export class OnceIgnored {
     }));
   }
 
-  static of(store: Store, state: State, rules: Rules): OnceIgnored {
-    return new OnceIgnored(store.root, rules, liftedHere(store, state));
-  }
-
   /** Whether a path was ever ignored so. What lies there may be listed nowhere. */
   has(path: string): boolean {
-    return this.lifted.some(({ all }) => all.isIgnored(path, false));
+    return this.naming(path).length > 0;
+  }
+
+  private naming(path: string): typeof this.lifted {
+    return this.lifted.filter(({ all }) => all.isIgnored(path, false));
   }
 
   /**
@@ -55,13 +63,12 @@ export class OnceIgnored {
    * which is a change like any other: the file is younger then.
    */
   isOnlyCopy(path: string, isSaved: boolean): boolean {
-    const stats = this.has(path) ? obstacleAt(this.root, path) : undefined;
+    const lifted = this.naming(path);
+    const stats = lifted.length ? obstacleAt(this.root, path) : undefined;
     if (!stats) return false;
     const written = isSaved ? Math.max(stats.mtimeMs, stats.birthtimeMs) : stats.mtimeMs;
     const time = Math.min(written, stats.ctimeMs);
-    return this.lifted.some(
-      ({ until, made, all }) => time <= until && !isBetween(stats.mtimeMs, made) && all.isIgnored(path, false),
-    );
+    return lifted.some(({ until, made }) => time <= until && !isBetween(stats.mtimeMs, made));
   }
 }
 

@@ -2,7 +2,7 @@ import { Failure } from '../../failure.ts';
 import { hasContent } from '../contents/objects.ts';
 import { differences, sameContent, CurrentReader, TreeReader, type Item } from '../contents/tree.ts';
 import { obstacleAt } from '../disk/files.ts';
-import { OnceIgnored } from '../scan/once-ignored.ts';
+import { onceIgnored } from '../scan/lifted.ts';
 import { ignoreFile, isFirstIgnoreFile, listIn, readIgnoreFile, Rules } from '../scan/rules.ts';
 import { scan, topFolders } from '../scan/scan.ts';
 import { Bit, modifiedBits, stagedModifiedBits, workingBits } from '../scan/status-bits.ts';
@@ -38,7 +38,7 @@ export async function planRestore(store: Store, state: State, tree: string, mode
   const [rules, later] = [new Rules(state.tracked, list), new Rules([], laterList)];
   /** What the current version ignores, whatever somebody has done to the ignore file since. */
   const saved = new Rules([], listIn(folder, current, head));
-  const once = OnceIgnored.of(store, state, rules);
+  const once = onceIgnored(store, state, rules);
   const writes: Plan['writes'] = [];
   const deletes: string[] = [];
   const stays = new Set<string>();
@@ -54,18 +54,17 @@ export async function planRestore(store: Store, state: State, tree: string, mode
       continue;
     }
     const isPresent = Boolean(bits & (Bit.added | modifiedBits)) || (!(bits & Bit.deleted) && staged !== undefined);
-    if (!wanted && !isPresent) continue;
-    if (isPresent && wanted) {
-      const same = bits & workingBits ? holds(root, path, wanted) : sameContent(staged, wanted);
-      if (same) continue;
-    }
+    const isSame = (item: Item): boolean => (bits & workingBits ? holds(root, path, item) : sameContent(staged, item));
+    if (isPresent ? wanted && isSame(wanted) : !wanted) continue;
     const isNew = isPresent && !before;
-    // After the restore it is ignored, so it's no change to discard.
-    const isIgnored = isPresent && later.isIgnored(path, false) && (isNew || saved.isIgnored(path, false));
-    if (!isIgnored && mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
-    if (!isIgnored && mode === 'merge' && bits && !sameContent(before, wanted)) throw uncommitted();
-    const keepsChanges = mode === 'merge' || mode === 'keep-changes';
-    if (isIgnored || (mode === 'keep-new' && isNew) || (keepsChanges && bits)) {
+    // What is ignored afterwards is no change to discard.
+    if (isPresent && later.isIgnored(path, false) && (isNew || saved.isIgnored(path, false))) {
+      stays.add(path);
+      continue;
+    }
+    if (mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
+    if (mode === 'merge' && bits && !sameContent(before, wanted)) throw uncommitted();
+    if (mode === 'keep-new' ? isNew : bits && (mode === 'merge' || mode === 'keep-changes')) {
       stays.add(path);
       continue;
     }
