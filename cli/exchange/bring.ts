@@ -4,7 +4,7 @@ import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
 import { closeFile, openFiles } from '../server/opened.ts';
 import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
-import { ignoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { ignoreFile, rulesIn } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { weigh, within } from '../store/threads/tasks.ts';
@@ -84,7 +84,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
         }
         checkLeft(left, {});
       };
-      const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+      const rules = rulesIn(store, state);
       const isTracked = ([path]: Edit): boolean => rules.covers(path);
       const kept = new Map(sorted.kept.map(({ local }) => [work.inStore(local), contentOnDisk(work, local)]));
       const settle = planVersions(work, state, { ...how, change: plan.change, coming, kept, isTracked });

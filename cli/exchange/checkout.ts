@@ -62,11 +62,12 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
   const { root } = site.paths;
   const store = findStore(root);
-  const rules = new Rules([], readIgnoreFile(root), store && onceIgnored(store, readState(store)));
+  const rules = new Rules([], readIgnoreFile(root));
+  const once = store && onceIgnored(store, readState(store), rules);
   for (const local of filesOnDisk(site, rules, folder)) {
     const file = known.get(local);
     const stats = file ? undefined : fileOnDisk(site, local);
-    if (stats && (rules.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
+    if (stats && (once?.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
     if (file?.open) allowWriting(site, local, changeMode);
     else if (file?.had || !file?.head || isDeleted(file.head))
       checkOutFile(site, opener, file, local, site.paths.relative(local));

@@ -16,14 +16,14 @@ import { changeFiles } from '../store/working/change-files.ts';
 import { beginExperiment, checkName, isTaken } from '../store/experiments.ts';
 import { currentLayers, standOn } from '../store/state/ground.ts';
 import { objectPath, ObjectWriter } from '../store/contents/objects.ts';
-import { readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { rulesIn } from '../store/scan/rules.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { change } from '../store/working/change.ts';
 import type { State } from '../store/state/model.ts';
 import { trackFile } from '../store/tracking.ts';
 import { editTree, TreeReader, type Edit } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
-import { planRestore, tryRestore } from '../store/working/working-copy.ts';
+import { planRestore, tryRestore } from '../store/working/plan-restore.ts';
 import { itemOf } from './agreement/server-contents.ts';
 import { descriptionOf, saveChanges } from './experiment.ts';
 import { arrivals, type Chosen } from './unshelve.ts';
@@ -45,7 +45,7 @@ export async function unshelveToExperiment(
     const { tracked } = state;
     // Versions hold tracked files only: track all that is shelved.
     for (const { local } of found) trackFile(state, work.inStore(local));
-    const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+    const rules = rulesIn(store, state);
     const chosen = found.filter(({ local }) => rules.covers(work.inStore(local)));
     if (!chosen.length) throw new Failure('refused', 'All of the shelved files are ignored in this workspace.');
     const writer = new ObjectWriter(store.folder);

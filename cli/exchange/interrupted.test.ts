@@ -8,7 +8,8 @@ import { groundOf, standOn } from '../store/state/ground.ts';
 import { openStore, readState, writeState } from '../store/state/state.ts';
 import { asidePath } from '../store/working/aside.ts';
 import { markOf, noteUndertaking } from '../store/working/unfinished.ts';
-import { carryOut, planRestore } from '../store/working/working-copy.ts';
+import { planRestore } from '../store/working/plan-restore.ts';
+import { carryOut } from '../store/working/working-copy.ts';
 
 // What is left of a restore that was killed when only some files were in place.
 

@@ -8,8 +8,9 @@ import { contentAt } from './agreement/server-contents.ts';
 import type { Work } from './agreement/work.ts';
 
 /**
- * The older revision that a file on disk is a copy of, if somebody has brought it back without knowing `newer`, as from a
- * backup. Whoever goes back to an older content on purpose has written it since, or has chosen it in a conflict.
+ * The older revision that a file on disk is a copy of, if it was brought back maybe without knowing `newer`, as from a backup.
+ * A program that saves an older content gives the file a new time, and `renew` does so where somebody has chosen it in a
+ * conflict: that is meant. Copying and moving keep the old time, so whoever goes back that way on purpose is asked about it once.
  *
  * The file has its time from this machine, the revision from the one that submitted it. If these clocks differ, a copy that is
  * just older than the revision can pass as newer, and a content that somebody has just gone back to can meet a conflict.

@@ -14,7 +14,7 @@ import { editTree, TreeReader, type Edit } from './contents/tree.ts';
 import { headIn, startOf, takenBy, versionsSinceMain } from './state/timeline.ts';
 import type { Version } from './state/version-list.ts';
 import { addVersion } from './versions.ts';
-import { planRestore, tryRestore } from './working/working-copy.ts';
+import { planRestore, tryRestore } from './working/plan-restore.ts';
 
 interface MergeInput {
   workdir: string;

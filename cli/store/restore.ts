@@ -6,14 +6,15 @@ import {
 import { Failure } from '../failure.ts';
 import { changeFiles } from './working/change-files.ts';
 import { groundOf, standOn } from './state/ground.ts';
-import { readIgnoreFile, Rules } from './scan/rules.ts';
+import { rulesIn } from './scan/rules.ts';
 import type { State } from './state/model.ts';
 import { openStore, pathIn } from './state/state.ts';
 import { editStage } from './staging.ts';
 import { activeExperiment, findVersion, isIn, referencesOf } from './state/timeline.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
-import { planRestore, type Mode, type Plan } from './working/working-copy.ts';
+import { planRestore, type Mode } from './working/plan-restore.ts';
+import { type Plan } from './working/working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
@@ -87,7 +88,7 @@ export function restoreItem(input: {
     const { tree } = version;
     const item = path ? reader.find(tree, path) : undefined;
     if (!item) throw new Failure('fileUnknown', `There is no "${input.path}" in this version.`);
-    const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+    const rules = rulesIn(store, state);
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
     const placed = new Set(writes.map(([each]) => each));

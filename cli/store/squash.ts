@@ -10,7 +10,7 @@ import { openStore } from './state/state.ts';
 import { activeExperiment, findVersion, forgetVersions, isIn, primaryName, takenBy } from './state/timeline.ts';
 import { noteRemoved } from './state/removed.ts';
 import type { Version } from './state/version-list.ts';
-import { planRestore } from './working/working-copy.ts';
+import { planRestore } from './working/plan-restore.ts';
 
 function findOwn(state: State, hash: string): Version {
   const version = findVersion(state, hash);

@@ -1,6 +1,6 @@
 import { digestOf } from '../../store/disk/digest.ts';
 import { hasContent } from '../../store/contents/objects.ts';
-import { readIgnoreFile, Rules } from '../../store/scan/rules.ts';
+import { readIgnoreFile, rulesIn } from '../../store/scan/rules.ts';
 import type { State, Store } from '../../store/state/model.ts';
 import { CurrentReader, type Edit } from '../../store/contents/tree.ts';
 import { supply } from './server-contents.ts';
@@ -18,7 +18,7 @@ export const hasTracked = (store: Store, state: State): boolean => state.supplie
 /** Copies missing contents of tracked files from the server into the store. */
 export async function supplyTracked(work: Work, state: State): Promise<void> {
   const { store } = work;
-  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  const rules = rulesIn(store, state);
   const needed: Edit[] = [];
   const checked = new Set<string>();
   const seen = new Set<string>();

@@ -1,7 +1,7 @@
 import { moveSubmit, noteExchange, syncedAt } from '../../server/exchanges.ts';
 import { isDeleted, revisionsByPath } from '../../server/revisions.ts';
 import { currentLayers, groundOf, setGround, type Layers } from '../../store/state/ground.ts';
-import { readIgnoreFile, Rules } from '../../store/scan/rules.ts';
+import { rulesIn } from '../../store/scan/rules.ts';
 import { topFolders } from '../../store/scan/scan.ts';
 import type { State } from '../../store/state/model.ts';
 import {
@@ -103,7 +103,7 @@ export async function updateVersions(
     const mine = contentOnDisk(work, work.fromStore(path)!);
     if (mine !== (item?.hash ?? '')) kept.set(path, mine);
   }
-  const rules = new Rules(state.tracked, readIgnoreFile(store.root));
+  const rules = rulesIn(store, state);
   const isTracked = ([path]: Edit): boolean => rules.covers(path);
   const submitted = submit?.change;
   const settle = planVersions(work, state, { versions: 'same', change: 0, coming, kept, isTracked, submitted });

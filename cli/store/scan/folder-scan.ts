@@ -4,6 +4,7 @@ import { diskPath, namesIn, type DiskPath } from '../../disk-names.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { statsAt } from '../disk/files.ts';
 import { digestOf, hashFile } from '../disk/digest.ts';
+import type { OnceIgnored } from './once-ignored.ts';
 import { ignoreFile, isStorable, type Rules } from './rules.ts';
 import { mayChangeUnseen, stampOf } from '../disk/stamps.ts';
 import { Bit } from './status-bits.ts';
@@ -41,6 +42,7 @@ export interface Comparison {
   readonly head: string;
   readonly stage: string;
   readonly rules: Rules;
+  readonly once: OnceIgnored;
   readonly reader: CurrentReader;
   /** Whether the ignore file is the one that the program has made, and the server has none: then it is nobody's work. */
   readonly hasOwnList: boolean;
@@ -148,7 +150,7 @@ function enter(folder: string): boolean {
  * read a folder, its files count as unchanged. `only` limits the scan to some names.
  */
 export function scanFolder(comparison: Comparison, path: string, last?: Seen, only?: string[]): Seen | undefined {
-  const { root, rules, reader, everything } = comparison;
+  const { root, rules, once, reader, everything } = comparison;
   const place = diskPath(root, path);
   const print = only ? 0 : folderPrints(root, [path])[0]!;
   const own = path ? statsAt(place) : undefined;
@@ -176,7 +178,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
   const isNew = (name: string): boolean => !current.has(name) && !next.has(name);
   const contentOf = memory(comparison, path, last);
   // Of a folder that is ignored as a whole, only the folder itself is listed.
-  const isListed = everything || head || stage || !own || !rules.isStillIgnored(path, own);
+  const isListed = everything || head || stage || !own || !once.isStillIgnored(path, own);
   const ignored = isListed ? Bit.ignored : 0;
   /** The kinds of all names on disk. */
   const answered = new Map<string, string>();
@@ -196,13 +198,13 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
       state = Bit.excluded;
       if (!isFolder || !(everything || rules.reaches(inner))) kind = kind.toLowerCase();
     } else if (isFolder) {
-      if (isNew(name) && rules.isStillIgnored(inner, stats)) state = ignored;
+      if (isNew(name) && once.isStillIgnored(inner, stats)) state = ignored;
     } else {
       const [before, staged] = [fileIn(current, name), fileIn(next, name)];
       const known = contentOf(name, stats);
       if (!known && mayChangeUnseen(stats)) seen.print = stamp = 0;
       [state, hash] = compare(root, file, stats, staged, known);
-      if (state && rules.isStillIgnored(inner, stats)) [state, kind] = [ignored, kind.toLowerCase()];
+      if (state && once.isStillIgnored(inner, stats)) [state, kind] = [ignored, kind.toLowerCase()];
       state |= stagedState(before, staged);
       if (hash === staged?.hash) hash = '=';
     }

@@ -10,7 +10,8 @@ import type { State, Store } from '../state/model.ts';
 import { readState } from '../state/state.ts';
 import { lineOf } from '../state/timeline.ts';
 import { liftedBefore } from './older-lists.ts';
-import { ignoreFile, linesOf, listIn, readIgnoreFile } from './rules.ts';
+import { OnceIgnored, type LiftedHere } from './once-ignored.ts';
+import { ignoreFile, linesOf, listIn, readIgnoreFile, type Rules } from './rules.ts';
 
 /**
  * Patterns that a command has taken out of the ignore file. What they name is in no version, so the folder may have the only
@@ -24,16 +25,6 @@ export interface Lifted {
   home: string;
   /** Where the folder went back from: a version, or a changelist whose ignore file has this time. */
   from?: string | number | undefined;
-}
-
-/** The same as it counts for the current version. */
-export interface OnceIgnored {
-  until: number;
-  /** In a copy of the workspace, the mtimes of what was made in the original after the patterns had gone. */
-  made: [after: number, before: number];
-  patterns: string;
-  /** Those of them to which the folder can return. */
-  named: string;
 }
 
 const notePath = (folder: string): string => join(folder, 'lifted.json');
@@ -56,8 +47,8 @@ function readNotes(store: Store, state = readState(store)): Lifted[] {
   }
 }
 
-/** What was ignored until a command has replaced the ignore file. */
-export function onceIgnored(store: Store, state: State): OnceIgnored[] {
+/** The patterns that a command has taken out, seen from the current version. */
+export function liftedHere(store: Store, state: State): LiftedHere[] {
   const { folder } = store;
   const notes = readNotes(store, state);
   if (!notes.length) return [];
@@ -85,6 +76,9 @@ export function onceIgnored(store: Store, state: State): OnceIgnored[] {
     };
   });
 }
+
+export const onceIgnored = (store: Store, state: State, rules: Rules): OnceIgnored =>
+  new OnceIgnored(store.root, rules, liftedHere(store, state));
 
 /** When a copy of a workspace was first looked at: all its files are newer than those that were copied. */
 function firstLook(folder: string): number {

@@ -2,7 +2,7 @@ import { textOf, type Tasks } from '../threads/crew.ts';
 import type { Jobs } from '../threads/jobs.ts';
 import { currentFolder } from '../disk/files.ts';
 import { scanFolder, seenAgain, unseen, type Comparison, type Known, type Seen } from './folder-scan.ts';
-import type { OnceIgnored } from './lifted.ts';
+import { OnceIgnored, type LiftedHere } from './once-ignored.ts';
 import { Rules } from './rules.ts';
 import { parseSeen } from './scan-cache.ts';
 import type { State } from '../state/model.ts';
@@ -16,7 +16,7 @@ export interface ScanSetting {
   stage: string;
   tracked: State['tracked'];
   patterns: string;
-  once: OnceIgnored[];
+  lifted: LiftedHere[];
   hasOwnList: boolean;
   everything: boolean;
   isCareful?: boolean;
@@ -72,10 +72,12 @@ export interface Scanned {
 }
 
 export function comparisonOf(setting: ScanSetting): Comparison {
-  const { learned } = setting;
+  const { learned, root, lifted } = setting;
+  const rules = new Rules(setting.tracked, setting.patterns);
   return {
     ...setting,
-    rules: new Rules(setting.tracked, setting.patterns, setting.once),
+    rules,
+    once: new OnceIgnored(root, rules, lifted),
     reader: new CurrentReader(setting.folder, setting.isCareful),
     known(folder) {
       const i = learned.folders.get(folder);

@@ -6,7 +6,7 @@ import { statsAt } from '../disk/files.ts';
 import { objectPath } from '../contents/objects.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
-import { noteGone, onceIgnored } from './lifted.ts';
+import { liftedHere, noteGone } from './lifted.ts';
 import { ignoreFile, isFirstIgnoreFile, readIgnoreFile } from './rules.ts';
 import {
   findSeen,
@@ -117,10 +117,10 @@ function settingFor(
   const versions = topFolders(state);
   const gone = !patterns && cache ? patternsIn(cache) : '';
   if (gone) noteGone(store, state, gone);
-  const once = onceIgnored(store, state);
+  const lifted = liftedHere(store, state);
   const hasOwnList =
     isFirstIgnoreFile(root, ignoreFile) && !new CurrentReader(folder).file(state.given ?? '', ignoreFile);
-  const rules = JSON.stringify([state.tracked, patterns, once, hasOwnList]);
+  const rules = JSON.stringify([state.tracked, patterns, lifted, hasOwnList]);
   const learned = readLearned(folder);
   const setting: ScanSetting = {
     root,
@@ -128,7 +128,7 @@ function settingFor(
     ...versions,
     tracked: state.tracked,
     patterns,
-    once,
+    lifted,
     hasOwnList,
     ...scope,
     sameVersions: cache?.head === versions.head && cache.stage === versions.stage,
