@@ -89,12 +89,13 @@ test("a saved version keeps its text when a colleague's is synced", async () => 
   await button('Detect Changes').click();
   await sync();
   await boatBecomes('two\n');
+  await button(/^Sync changes \(/).waitFor({ state: 'detached' });
 
   await version('My boat').getByRole('button', { name: 'Restore Version' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Safe Restore' }).click();
   // It is older than what Bob has submitted, and nobody has to guess that.
   await button(/^Sync changes \(/).waitFor();
-  assert.equal(team.ann.read('boat.txt'), 'saved\n');
+  await boatBecomes('saved\n');
 });
 
 test('what an experiment has sent to a changelist is submitted from there alone', async () => {
