@@ -66,8 +66,9 @@ test('a review leads to a fix, and the fix to written files', async () => {
   // Whoever goes on without reading writes nothing.
   await page.keyboard.press('Enter');
   await dialog.waitFor({ state: 'detached' });
-  assert.equal(team.ann.read('boat.txt'), 'one\n');
   await button('Apply Changes').click();
+  await dialog.getByText(path).waitFor();
+  assert.equal(team.ann.read('boat.txt'), 'one\n');
   await dialog.getByRole('button', { name: 'Apply Changes' }).click();
   await says('Applied changes to 1 file.');
   assert.equal(team.ann.read('boat.txt'), 'two\n');

@@ -145,14 +145,14 @@ test('in high contrast people see which file is selected, and what is ticked', a
     await page.emulateMedia({ forcedColors: 'active' });
     await page.getByRole('button', { name: 'List', exact: true }).click();
     await row(page, 'boat.txt').click();
-    assert.notEqual(await ground('boat.txt'), await ground('crab.txt'));
+    await until(async () => (await ground('boat.txt')) === (await ground('crab.txt')), false);
 
     await page.evaluate("location.hash = '#/settings'");
     const box = page.getByRole('checkbox', { name: 'Automatically reclaim' });
     await box.setChecked(false);
-    assert.equal(await coloursInside(box), 1);
+    await until(() => coloursInside(box), 1);
     await box.setChecked(true);
-    assert.notEqual(await coloursInside(box), 1);
+    await until(async () => (await coloursInside(box)) > 1, true);
   } finally {
     await program.stop();
     workspace.remove();

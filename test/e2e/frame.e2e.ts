@@ -55,6 +55,7 @@ test('a new user comes from the welcome to a folder by keyboard alone', async ()
     await page.waitForSelector('.sidebar.floating.open');
     assert.deepEqual(await barriers(page), [], 'the floating side navigation');
     await page.keyboard.press('Escape');
+    await page.waitForSelector('.sidebar.floating.open', { state: 'detached' });
 
     await pressUntil('id-orvik-toolbar-clickable-nav-back');
     await page.keyboard.press('Enter');

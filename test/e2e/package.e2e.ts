@@ -230,7 +230,8 @@ describe('the packages', { skip }, () => {
 
     const { page } = await attach(old.appData);
     await page.waitForFunction("globalThis.__pageHost?.boot.appVersion === '9999.1.0'");
-    const pid = Number(run('pgrep', '-f', join(program, host, 'main.mjs')));
+    // What it is just starting has the same command line for a moment.
+    const pid = Number(run('pgrep', '--oldest', '-f', join(program, host, 'main.mjs')));
     await page.close();
     await untilGone(pid);
 

@@ -18,7 +18,7 @@ const enough = { timeoutMs: 120_000, awaitTimeoutMs: 120_000 };
 export async function runScript(
   folder: string,
   content: { name: string; vars?: object; steps: object[] },
-  // Whoever waits for the run gives up after `patience` milliseconds, as with Ctrl+C.
+  // Whoever waits gives up with Ctrl+C, `patience` milliseconds after the program has said that it runs the case.
   { args = [], env = {}, patience }: { args?: string[]; env?: Record<string, string>; patience?: number } = {},
 ): Promise<{ code: number | null; result: ScriptRunResult }> {
   const file = join(folder, 'case.json');
@@ -27,10 +27,9 @@ export async function runScript(
   const program = spawn(join(desktop, 'start'), ['--script', file, ...args], {
     cwd: desktop,
     env: programEnv(folder, { env }),
-    stdio: 'ignore',
-    timeout: patience,
-    killSignal: 'SIGINT',
+    stdio: ['ignore', 'pipe', 'ignore'],
   });
+  program.stdout.once('data', () => patience && setTimeout(() => program.kill('SIGINT'), patience));
   const [code] = (await once(program, 'close')) as [number | null];
   assert.equal(existsSync(`${file}.result.json.partial`), false);
   return { code, result: JSON.parse(readFileSync(`${file}.result.json`, 'utf8')) as ScriptRunResult };

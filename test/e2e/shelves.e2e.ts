@@ -60,7 +60,7 @@ test('a colleague takes a file over, and settles what is open already', async ()
   await bob.locator('#id-orvik-conflicts-modal-clickable-keep-theirs-0').click();
   await button(bob, 'Resolve').click();
   await bob.getByRole('heading', { name: 'Conflicts' }).waitFor({ state: 'detached' });
-  assert.deepEqual([team.bob.read('boat.txt'), team.bob.read('crab.txt')], ['ann\n', 'ann\n']);
+  for (const name of ['boat.txt', 'crab.txt']) await team.bob.becomes(name, 'ann\n');
 });
 
 test('shelves are found, reviewed, submitted and deleted', async () => {

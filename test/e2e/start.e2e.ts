@@ -27,7 +27,7 @@ test('the next start shows the last first screen while it is under way, and does
     const next = await startProgram({ folder });
     await next.page.getByText('Create...').last().click();
     await next.page.getByRole('button', { name: 'For yourself' }).waitFor();
-    assert.equal(await next.page.locator('.last-screen').count(), 0);
+    await next.page.locator('.last-screen').waitFor({ state: 'detached' });
     await next.stop();
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });

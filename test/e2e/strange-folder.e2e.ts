@@ -84,7 +84,7 @@ for (const [command, taken] of [
         await until(used, [...taken]);
         assert.equal(program.output().includes(`resources in ${cwd} instead`), taken.length > 0);
         // The script waits there for the program that it has started.
-        assert.deepEqual(workingIn(cwd), isScript ? [program.pid] : []);
+        await until(() => workingIn(cwd), isScript ? [program.pid] : []);
       } finally {
         await program.stop();
       }

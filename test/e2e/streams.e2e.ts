@@ -46,15 +46,16 @@ function submit(who: Team['ann'], name: string, text: string): void {
 test('the graph is dragged, zoomed and narrowed to what is near', async () => {
   await card(ann, dev).waitFor();
   await ann.locator('#id-orvik-streams-text-background-refresh').waitFor({ state: 'detached' });
-  assert.deepEqual(await barriers(ann), []);
+  // The graph follows the window in the next frame, which the look for barriers waits for.
   await ann.setViewportSize({ width: 640, height: 400 });
+  assert.deepEqual(await barriers(ann), []);
   const place = async () => (await card(ann, main).boundingBox())!;
   const before = await place();
   await ann.mouse.move(before.x + 20, before.y + 40);
   await ann.mouse.down();
   await ann.mouse.move(before.x + 20, before.y - 10, { steps: 3 });
   await ann.mouse.up();
-  assert.equal((await place()).y, before.y - 50);
+  await until(async () => (await place()).y, before.y - 50);
   await ann.mouse.move(before.x + 20, before.y + 20);
   await ann.keyboard.down('Control');
   await ann.mouse.wheel(0, 30);

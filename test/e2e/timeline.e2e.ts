@@ -35,14 +35,14 @@ test('a person tracks files, makes versions, looks through an old one, goes back
     await nextVersion(page).getByRole('button', { name: 'Track Files' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Track All' }).click();
     await nextVersion(page).getByText('Changes · 2').waitFor();
-    assert.deepEqual(await changes(page), ['art/boat.blendNEW', 'captain crab.pngNEW']);
+    await until(() => changes(page), ['art/boat.blendNEW', 'captain crab.pngNEW']);
     await createVersion('First cut');
 
     rmSync(file('art/boat.blend'));
     writeFileSync(file('captain crab.png'), 'a crab with a hat');
     writeFileSync(file('lantern.png'), 'light');
     await nextVersion(page).getByText('Changes · 3').waitFor();
-    assert.deepEqual(await changes(page), ['art/boat.blendDEL', 'captain crab.pngMOD', 'lantern.pngNEW']);
+    await until(() => changes(page), ['art/boat.blendDEL', 'captain crab.pngMOD', 'lantern.pngNEW']);
     assert.deepEqual(await barriers(page), []);
     await createVersion('A hat for the captain');
     await page.locator('#id-orvik-timeline-comparable-graph circle').waitFor();
