@@ -17,6 +17,7 @@ import { host } from '../system/host.ts';
 import { BackwardsForwardsService } from './backwards-forwards.service.ts';
 import { ChangeViewStateService } from './change-view-state.service.ts';
 import { type DiskNavigation, emptyNavigation, findOrvik, sanitizeAddress } from './disk-navigation.ts';
+import { rememberEntered } from './entered-workspaces.ts';
 import { selectionOf } from './file-selection.ts';
 import { ProjectViewStateService, WORKSPACE_VIEW_KEYS } from './project-view-state.service.ts';
 import { ScreenService, WORKSPACE_SCREEN } from './screen.service.ts';
@@ -180,6 +181,7 @@ export class DiskNavigationService implements CommandContributor, StateContribut
     this.lastShown = asked;
     this.current = navigation;
     sessionStorage.setItem(FOLDER_KEY, navigation.absPath);
+    if (navigation.workspacePath === navigation.absPath) rememberEntered(navigation.workspacePath);
     hostChannel.send('window-folder', navigation.absPath);
     this.reportWorkspace();
     this.moved.next(navigation);
