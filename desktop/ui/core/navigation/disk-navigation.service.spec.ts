@@ -2,6 +2,7 @@ import { chmodSync, chownSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router } from '@angular/router';
+import { HeldBackEnd } from '../../testing/held-back-end.ts';
 import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
 import { CommandBus } from '../commands/command-bus.ts';
 import { CommandId } from '../commands/command-id.ts';
@@ -200,4 +201,19 @@ it.skipIf(process.getuid?.() !== 0)("stays in a team's workspace that was entere
   expect(workspace()).toBe('~/team');
   chmodSync(`${home}/team`, 0o777);
   expect((await navigation.navigateToDir(`${home}/team/open/sails`)).isInWorkspace).toBe(false);
+});
+
+it.skipIf(process.getuid?.() !== 0)('says why a workspace that is there is not opened', async () => {
+  const backEnd = new HeldBackEnd();
+  backEnd.install();
+  mkdirSync(`${home}/share/.orvik`, { recursive: true });
+  writeFileSync(`${home}/share/.orvik/state.json`, '');
+  chownSync(`${home}/share/.orvik`, 1002, 1002);
+  chmodSync(`${home}/share`, 0o777);
+  node.boot.uid = 1001;
+  await navigation.openDirUIFlow(`${home}/share`);
+  expect(navigation.getCurrentNavigation().isInWorkspace).toBe(false);
+  (await backEnd.next()).refuse('xq', 0);
+  await vi.waitFor(() => expect(lastMessage()).toBe('xq/0'));
+  backEnd.remove();
 });
