@@ -606,7 +606,7 @@ test(
     const workspace = new Workspace(orvikHere({}));
     const { root } = workspace;
     chmodSync(root, 0o777);
-    t.mock.method(process, 'getuid', () => 1000);
+    t.mock.method(process as Required<NodeJS.Process>, 'getuid', () => 1000);
     process.seteuid!(65534);
     t.after(() => {
       process.seteuid!(0);

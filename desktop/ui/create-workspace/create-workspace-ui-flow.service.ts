@@ -196,6 +196,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     if (await this.storeCreation.refusesFolder(workdir)) return { kind: 'failed', message: '' };
     const isNewOrvikWorkspace = !(await isWorkspace(workdir));
     if (isNewOrvikWorkspace) {
+      // Nobody wants a client on the server for a folder that can't become a workspace.
       const obstacle = await cmdCreateWorkspace({ repoPath: workdir, dryRun: true }).then(() => '', errorToMessage);
       if (obstacle) return { kind: 'failed', message: obstacle };
     }
