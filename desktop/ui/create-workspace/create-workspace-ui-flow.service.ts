@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { canonicalPath, HelpTopic, ownFolder } from '../core/index.ts';
 import { cmdCreateWorkspace, errorToMessage } from '../backend/index.ts';
+import { canonicalPath, HelpTopic, ownFolder } from '../core/index.ts';
 import { type ActionModalData, type CreateWorkspaceFlow, openActionModal } from '../widgets/index.ts';
 import { TelemetryService } from '../telemetry/index.ts';
 import {
