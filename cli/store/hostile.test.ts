@@ -598,3 +598,28 @@ test(
     assert.deepEqual(places.map(counts), [true, true, true]);
   },
 );
+
+test(
+  'no workspace is made where the disk gives all files to another user, and what is there stays',
+  { skip: !mayGiveAway },
+  async (t) => {
+    const workspace = new Workspace(orvikHere({}));
+    const { root } = workspace;
+    chmodSync(root, 0o777);
+    t.mock.method(process as Required<NodeJS.Process>, 'getuid', () => 1000);
+    process.seteuid!(65534);
+    t.after(() => {
+      process.seteuid!(0);
+      workspace[Symbol.dispose]();
+    });
+    for (const left of ['', '.orvik', '.orvik/objects']) {
+      if (left) mkdirSync(join(root, left));
+      const before = readdirSync(root, { recursive: true });
+      for (const options of [['--preview'], []])
+        assert.match(await workspace.failure('create', 'workspace', root, ...options), /Make it in a new folder/);
+      assert.deepEqual(readdirSync(root, { recursive: true }), before);
+    }
+    await workspace.run('create', 'workspace', join(root, 'new'));
+    assert.equal(openStore(join(root, 'new')).root, join(root, 'new'));
+  },
+);

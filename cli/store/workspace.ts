@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmdirSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import {
   ProtoCmdCreateWorkspace,
@@ -7,12 +7,13 @@ import {
   ProtoRepository,
   ProtoWorkspace,
 } from '../../desktop/ui/schema/index.ts';
+import { isTrusted } from '../../common/trusted-store.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { absolute } from '../paths.ts';
 import { statsAt } from './disk/files.ts';
-import { newState } from './state/model.ts';
-import { checkPlaces, isStore, openStore, readState, storeAt, writeState } from './state/state.ts';
+import { newState, type Store } from './state/model.ts';
+import { checkPlaces, isStore, openStore, readState, storeAt, whyNone, writeState } from './state/state.ts';
 
 /** The format version of new stores; the client offers to migrate older ones. */
 const storeSchema = 2;
@@ -21,12 +22,16 @@ export async function createWorkspace(input: {
   folder: string;
   store: string | undefined;
   name: string | undefined;
+  preview: boolean;
 }): Promise<ProtoCmdCreateWorkspace> {
   const root = absolute(input.folder);
   const store = storeAt(root);
   if (input.store && absolute(input.store) !== store.folder)
     throw new Failure('refused', 'A workspace can only keep its versions in its own folder.');
-  if (!statsAt(store.folder)) makeFolder(store.folder);
+  const reply = fill(new ProtoCmdCreateWorkspace(), { workdir: input.folder });
+  // In a new folder nothing keeps a workspace from being opened.
+  if (!input.preview || existsSync(root)) makeStoreFolder(store, input);
+  if (input.preview) return reply;
   checkPlaces(store);
   for (const folder of ['objects', 'versions']) mkdirSync(join(store.folder, folder), { recursive: true });
   const { withLock } = await import('./working/change.ts');
@@ -39,7 +44,21 @@ export async function createWorkspace(input: {
       );
     writeState(store, newState(input.name?.trim() || basename(root)));
   });
-  return fill(new ProtoCmdCreateWorkspace(), { workdir: input.folder });
+  return reply;
+}
+
+/** Fails where commands wouldn't open the workspace. On a network disk, only what is there shows whom it is given to. */
+function makeStoreFolder(store: Store, input: { folder: string; preview: boolean }): void {
+  const isNew = !statsAt(store.folder);
+  if (isNew) makeFolder(store.folder);
+  const isOpened = isTrusted(process.getuid?.(), statsAt(store.folder)!, statSync(store.root));
+  if (isNew && (input.preview || !isOpened)) rmdirSync(store.folder);
+  if (isOpened) return;
+  if (isStore(store)) throw whyNone(input.folder);
+  throw new Failure(
+    'refused',
+    `A workspace at ${input.folder} would belong to another user, and anybody may write there, so it would not be opened. Make it in a new folder.`,
+  );
 }
 
 /** `mkdir` with `recursive` reports a misleading error on a read-only disk. */

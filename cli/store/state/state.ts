@@ -27,15 +27,18 @@ export function openStore(workdir: string): Store {
   for (let root = from; ; root = dirname(root)) {
     const store = storeAt(root, from);
     if (isStore(store) && counts(store)) return checkPlaces(store);
-    if (root === dirname(root)) throw new Failure('noWorkspace', whyNone(workdir));
+    if (root === dirname(root)) throw whyNone(workdir);
   }
 }
 
 /** On some network disks, all files of one's own belong to somebody else, and the folder that holds them to the system. */
-const whyNone = (workdir: string): string =>
+export const whyNone = (workdir: string): Failure =>
   isStore(storeAt(absolute(workdir)))
-    ? `The workspace at ${workdir} belongs to another user, and anybody may write there, so it is not opened. If it is yours, move all of it into a new folder.`
-    : `There is no workspace at ${workdir}.`;
+    ? new Failure(
+        'refused',
+        `The workspace at ${workdir} belongs to another user, and anybody may write there, so it is not opened. If it is yours, move all of it into a new folder.`,
+      )
+    : new Failure('noWorkspace', `There is no workspace at ${workdir}.`);
 
 function counts({ root, folder, from }: Store): boolean {
   const store = statsAt(folder);

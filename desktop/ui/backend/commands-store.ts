@@ -20,13 +20,17 @@ interface CreateWorkspaceOptions {
   /** Where its store goes, when not into the workspace. */
   commondir?: string;
   workspace?: { name?: string };
+  /** Only fails where the workspace couldn't be opened. */
+  dryRun?: boolean;
 }
 
 /** Answers the folder of the new workspace. */
-export async function cmdCreateWorkspace({ repoPath, commondir, workspace }: CreateWorkspaceOptions): Promise<string> {
+export async function cmdCreateWorkspace(options: CreateWorkspaceOptions): Promise<string> {
+  const { repoPath, commondir, workspace, dryRun } = options;
   const name = workspace?.name?.trim();
   if (workspace && !name) throw new Error('workspace name cannot be empty');
-  const args = command`create workspace ${repoPath} --format=proto ${optional(commondir)} ${option('--name', name)}`;
+  const args = command`create workspace ${repoPath} --format=proto ${optional(commondir)} ${option('--name', name)}
+    ${flag('--preview', dryRun)}`;
   return (await runCommand(ProtoCmdCreateWorkspace, args)).getWorkdir();
 }
 

@@ -84,6 +84,7 @@ export { AppViewUIFlowService, VersionViewSelection } from './navigation/app-vie
 export { ChangeViewStateService } from './navigation/change-view-state.service.ts';
 export { DiskNavigationService } from './navigation/disk-navigation.service.ts';
 export { type DiskNavigation, emptyNavigation, sameNavigation } from './navigation/disk-navigation.ts';
+export { rememberEntered } from './navigation/entered-workspaces.ts';
 export { FilePreviewStateService } from './navigation/file-preview-state.service.ts';
 export type { FileSelection } from './navigation/file-selection.ts';
 export { openInNewWindow, openWorkspaceInNewWindow } from './navigation/new-window.ts';

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { canonicalPath, HelpTopic, joinPath, ownFolder, pathExists } from '../core/index.ts';
+import { cmdCreateWorkspace, errorToMessage } from '../backend/index.ts';
+import { canonicalPath, HelpTopic, ownFolder } from '../core/index.ts';
 import { type ActionModalData, type CreateWorkspaceFlow, openActionModal } from '../widgets/index.ts';
 import { TelemetryService } from '../telemetry/index.ts';
 import {
@@ -112,7 +113,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     this.telemetryService.createWorkspace(CreateWorkspaceMode.Single);
     const data = {
       workdir: folder,
-      isNewOrvikWorkspace: folder === undefined || !(await pathExists(joinPath(folder, '.orvik'))),
+      isNewOrvikWorkspace: folder === undefined || !(await isWorkspace(folder)),
       clientRoots: [...this.consolidatedServerService.getClientsByRoot().keys()].map(canonicalPath),
       parentDirDefault: ownFolder(),
     };
@@ -194,6 +195,11 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     const workdir = resolveSessionTargetPath(session);
     if (await this.storeCreation.refusesFolder(workdir)) return { kind: 'failed', message: '' };
     const isNewOrvikWorkspace = !(await isWorkspace(workdir));
+    if (isNewOrvikWorkspace) {
+      // Nobody wants a client on the server for a folder that can't become a workspace.
+      const obstacle = await cmdCreateWorkspace({ repoPath: workdir, dryRun: true }).then(() => '', errorToMessage);
+      if (obstacle) return { kind: 'failed', message: obstacle };
+    }
     const { name, parentDir, depotName: depot = '', streamName: stream = '' } = session;
     this.createWsState.setFields({ name, parentDir, depot, stream, resolvedPath: workdir });
     this.createWsState.setFields({ clientName: session.template ?? session.clientName ?? '' });

@@ -1,7 +1,8 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, chownSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router } from '@angular/router';
+import { HeldBackEnd } from '../../testing/held-back-end.ts';
 import { installNodeHost, type NodeHost } from '../../testing/node-host.ts';
 import { CommandBus } from '../commands/command-bus.ts';
 import { CommandId } from '../commands/command-id.ts';
@@ -149,15 +150,17 @@ it('opens a place by command, and leaves a failure to the messages', async () =>
   expect(lastMessage()).toBe('/lost/and/found is not a directory that exists on disk.');
 });
 
+const reload = { getEntriesByType: () => [{ type: 'reload' }] };
+
+async function afterReload(): Promise<string> {
+  TestBed.resetTestingModule();
+  TestBed.configureTestingModule({ providers: [provideRouter([{ path: '**', component: Screen }])] });
+  navigation = TestBed.inject(DiskNavigationService);
+  await vi.waitFor(() => expect(navigation.getCurrentNavigation().absPath).not.toBe(''));
+  return navigation.getCurrentNavigation().absPath;
+}
+
 it('stays where it was when its page is loaded anew, unless that folder is gone', async () => {
-  const reload = { getEntriesByType: () => [{ type: 'reload' }] };
-  const afterReload = async () => {
-    TestBed.resetTestingModule();
-    TestBed.configureTestingModule({ providers: [provideRouter([{ path: '**', component: Screen }])] });
-    navigation = TestBed.inject(DiskNavigationService);
-    await vi.waitFor(() => expect(navigation.getCurrentNavigation().absPath).not.toBe(''));
-    return navigation.getCurrentNavigation().absPath;
-  };
   await navigation.openDirUIFlow(`${home}/notes`);
   vi.stubGlobal('performance', reload);
   expect(await afterReload()).toBe(`${home}/notes`);
@@ -166,4 +169,51 @@ it('stays where it was when its page is loaded anew, unless that folder is gone'
   vi.unstubAllGlobals();
   await navigation.openDirUIFlow(`${home}/ship`);
   expect(await afterReload()).toBe(home);
+});
+
+it.skipIf(process.getuid?.() !== 0)("stays in a team's workspace that was entered by its top folder", async () => {
+  const [mira, colleague, stranger] = [1001, 1002, 1003];
+  node.boot.uid = mira;
+  for (const [folder, owner, mode] of [
+    ['team', 0, 0o2775],
+    ['team/.orvik', colleague, 0o700],
+    ['team/open', colleague, 0o777],
+    ['team/open/.orvik', stranger, 0o755],
+    ['team/open/sails', mira, 0o755],
+  ] as const) {
+    const path = `${home}/${folder}`;
+    mkdirSync(path);
+    chownSync(path, owner, owner);
+    chmodSync(path, mode);
+  }
+  const workspace = () => navigation.getCurrentNavigation().workspacePath.replace(home, '~');
+  const seen: string[] = [];
+  for (const folder of ['team/open/sails', 'team', 'team/open', 'team/open/sails', 'notes']) {
+    await navigation.openDirUIFlow(`${home}/${folder}`);
+    seen.push(workspace());
+  }
+  expect(seen).toEqual(['', '~/team', '~/team', '~/team', '']);
+  await history.goBackward();
+  expect(workspace()).toBe('~/team');
+  vi.stubGlobal('performance', reload);
+  expect(await afterReload()).toBe(`${home}/team/open/sails`);
+  vi.unstubAllGlobals();
+  expect(workspace()).toBe('~/team');
+  chmodSync(`${home}/team`, 0o777);
+  expect((await navigation.navigateToDir(`${home}/team/open/sails`)).isInWorkspace).toBe(false);
+});
+
+it.skipIf(process.getuid?.() !== 0)('says why a workspace that is there is not opened', async () => {
+  const backEnd = new HeldBackEnd();
+  backEnd.install();
+  mkdirSync(`${home}/share/.orvik`, { recursive: true });
+  writeFileSync(`${home}/share/.orvik/state.json`, '');
+  chownSync(`${home}/share/.orvik`, 1002, 1002);
+  chmodSync(`${home}/share`, 0o777);
+  node.boot.uid = 1001;
+  await navigation.openDirUIFlow(`${home}/share`);
+  expect(navigation.getCurrentNavigation().isInWorkspace).toBe(false);
+  (await backEnd.next()).refuse('xq', 0);
+  await vi.waitFor(() => expect(lastMessage()).toBe('xq/0'));
+  backEnd.remove();
 });

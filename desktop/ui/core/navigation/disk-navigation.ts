@@ -2,6 +2,7 @@ import { isTrusted } from '../../../../common/trusted-store.ts';
 import { host } from '../system/host.ts';
 import { isDirectoryPath, lstatMany } from '../files/file-system.ts';
 import { joinPath, tidyPath, parentPath, relativePath, resolvePath } from '../files/paths.ts';
+import { enteredWorkspaces } from './entered-workspaces.ts';
 
 /** A folder of the disk, and the workspace that it belongs to. */
 export interface DiskNavigation {
@@ -61,8 +62,9 @@ export function sanitizeAddress(text: string): string {
 }
 
 /**
- * The nearest of these folders, each in the next one, that holds a store that counts. All is asked for in one go, since
- * every move waits for this.
+ * The nearest of these folders, each in the next one, that holds a store that counts. Whoever has come into a workspace by its
+ * top folder stays in it on the way down, also where the folders belong to others: a team's store counts only in the very
+ * folder that holds it, and that is where the commands run. All is asked for in one go, since every move waits for this.
  */
 async function findRoot(folders: readonly string[]): Promise<string | undefined> {
   const stores = folders.map((folder) => joinPath(folder, '.orvik'));
@@ -70,10 +72,12 @@ async function findRoot(folders: readonly string[]): Promise<string | undefined>
   const found = await lstatMany([...stores, ...folders.map((folder) => `${folder}/.`)]);
   const holders = found.splice(stores.length);
   const nearest = holders.findIndex(Boolean);
+  const entered = enteredWorkspaces();
   for (const [index, store] of found.entries()) {
     if (!store?.isDirectory && !(store?.isSymbolicLink && (await isDirectoryPath(stores[index]!)))) continue;
-    const below = nearest < index ? holders[nearest]! : undefined;
-    if (isTrusted(host().boot.uid, store, holders[index]!, below)) return folders[index];
+    const folder = folders[index]!;
+    const below = nearest < index && !entered.includes(folder) ? holders[nearest]! : undefined;
+    if (isTrusted(host().boot.uid, store, holders[index]!, below)) return folder;
   }
   return undefined;
 }

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { NavigationEnd, PRIMARY_OUTLET, Router } from '@angular/router';
-import { DiskNavigationService } from '../../core/index.ts';
+import { DiskNavigationService, rememberEntered } from '../../core/index.ts';
 
 /** Lets a window's address choose the folder it opens on, and tells the host which workspace the window shows. */
 @Injectable({ providedIn: 'root' })
@@ -18,10 +18,11 @@ export class RouterToDiskNavigationService {
   }
 
   onRouterNavigation(address: string): void {
-    const { root, queryParams } = this.router.parseUrl(address);
+    const { root, queryParamMap } = this.router.parseUrl(address);
     const route = root.children[PRIMARY_OUTLET]?.segments.map(({ path }) => path).join('/');
-    const folder: unknown = queryParams['cwd'];
-    if (route === 'workspace' && typeof folder === 'string' && folder)
-      void this.diskNavigationService.navigateToDirUIFlow(folder);
+    const folder = queryParamMap.get('cwd');
+    if (route !== 'workspace' || !folder) return;
+    rememberEntered(...queryParamMap.getAll('entered'));
+    void this.diskNavigationService.navigateToDirUIFlow(folder);
   }
 }
