@@ -42,6 +42,7 @@ function isMadeOn(reader: TreeReader, line: Origins['line'], path: string, work:
   return false;
 }
 
+/** The later one of two revisions, whose times are those of their submits. */
 const newer = (one: Item | undefined, other: Item | undefined): Item | undefined =>
   (one?.mtime ?? 0) < (other?.mtime ?? 0) ? other : one;
 
