@@ -150,6 +150,25 @@ const cases: Case[] = [
     versions: ['Sent 2'],
   },
   {
+    what: 'an experiment that was applied once Main had submitted what it was made of',
+    async run(ann) {
+      await change(ann, 'a', '22');
+      ann.write({ new: '1' });
+      await ann.run('reconcile', 'files', 'new');
+      await ann.save('Draft');
+      await ann.run('create', 'experiment', 'Fog');
+      ann.write({ a: '333', new: '2' });
+      await ann.save('Fog');
+      await ann.run('use', 'experiment');
+      await submit(ann);
+      await ann.run('copy', 'experiment', 'Fog', '--merge');
+      await ann.run('reconcile', 'included');
+      await submit(ann);
+    },
+    files: { a: '333', b: '1', new: '2' },
+    versions: ['Applied "Fog". 3 @3', 'Draft 2 @2', 'Sent 3'],
+  },
+  {
     what: 'a file that was saved and then freed',
     async run(ann) {
       await change(ann, 'a', '22');

@@ -2,7 +2,7 @@ import { Failure } from '../failure.ts';
 import { changeFiles } from './working/change-files.ts';
 import { findExperiment } from './experiments.ts';
 import { groundOf, layersIn, standOn } from './state/ground.ts';
-import { findClash, sortChanges, type Both, type Grounds, type Sorted } from './contents/merge.ts';
+import { findClash, sortChanges, type Both, type Origins, type Sorted } from './contents/merge.ts';
 import { change, withLock } from './working/change.ts';
 import { ObjectWriter } from './contents/objects.ts';
 import { mainId, type Experiment, type State, type Store } from './state/model.ts';
@@ -10,7 +10,7 @@ import { openStore, pathIn, readState } from './state/state.ts';
 import { modeOf } from './restore.ts';
 import { topFolders } from './scan/scan.ts';
 import { stageChanges } from './staging.ts';
-import { editTree, TreeReader, type Edit } from './contents/tree.ts';
+import { editTree, TreeReader } from './contents/tree.ts';
 import { headIn, startOf, takenBy, versionsSinceMain } from './state/timeline.ts';
 import type { Version } from './state/version-list.ts';
 import { addVersion } from './versions.ts';
@@ -54,11 +54,15 @@ async function compareWithMain(store: Store, state: State, { name, unsaved }: Me
   const next = unsaved ? await nextTree(store, state) : undefined;
   if (next !== undefined && state.active === main.id) trees.ours = next;
   if (next !== undefined && state.active === experiment.id) trees.theirs = next;
-  const grounds: Grounds = {
-    theirs: layersIn(state, experiment).ground,
-    all: Array.from(state.versions, groundOf),
+  const below = [...versionsSinceMain(state, experiment), startOf(state, experiment) ?? []].flat();
+  const origins: Origins = {
+    line: [
+      { tree: trees.theirs, ground: layersIn(state, experiment).ground },
+      ...below.map((version) => ({ tree: version.tree, ground: groundOf(version) })),
+    ],
+    grounds: [state.given ?? '', ...Array.from(state.versions, groundOf)],
   };
-  return { main, experiment, trees, sorted: sortChanges(new TreeReader(store.folder), trees, grounds) };
+  return { main, experiment, trees, sorted: sortChanges(new TreeReader(store.folder), trees, origins) };
 }
 
 /** The tree of a version with all present changes. Leaves the state as it is. */
@@ -122,9 +126,6 @@ async function mergedTree(
   const comparison = await compareWithMain(store, state, input);
   const { sorted, main, experiment, trees } = comparison;
   const taken = [...sorted.theirs];
-  // Files that changed only in the experiment take its ground. Conflicts keep Main's.
-  const [ours, theirs] = [layersIn(state, main).ground, layersIn(state, experiment).ground];
-  const grounds = ours === theirs ? [] : taken.map(([path]): Edit => [path, reader.file(theirs, path)]);
   const open: string[] = [];
   for (const conflict of sorted.conflicts) {
     const { mainHash, expHash } = sidesOf(conflict);
@@ -146,7 +147,8 @@ async function mergedTree(
       `"${clash}" is a file on one side and a folder on the other. Rename one of them first.`,
     );
   const tree = editTree(reader, writer, trees.ours, taken);
-  const ground = editTree(reader, writer, ours, grounds);
+  // Conflicts keep Main's ground.
+  const ground = editTree(reader, writer, layersIn(state, main).ground, sorted.grounds);
   await writer.settle();
   return { ...comparison, tree, ground };
 }

@@ -29,8 +29,9 @@ export type Settle = () => Promise<void>;
 export class Trees {
   readonly reader: TreeReader;
   readonly writer: ObjectWriter;
-  /** What `over` has found, since versions have most folders in common. */
+  /** What `over` and `isBasedOn` have found, since versions have most folders in common. */
   private readonly rebased = new Map<string, Layers>();
+  private readonly based = new Map<string, boolean>();
 
   constructor(folder: string) {
     this.reader = new TreeReader(folder);
@@ -66,6 +67,24 @@ export class Trees {
       next.ground.push([name, pick(fileIn(from), below.ground)]);
     }
     return { tree: this.edit('', next.tree), ground: this.edit('', next.ground) };
+  }
+
+  /** Whether a version shows what the server has given, but for its own changes. */
+  isBasedOn({ tree, ground }: Layers, given: string): boolean {
+    if (ground === given) return true;
+    const key = [tree, ground, given].join(' ');
+    const known = this.based.get(key);
+    if (known !== undefined) return known;
+    const [own, before, now] = [tree, ground, given].map((each) => this.reader.items(each)) as [Folder, Folder, Folder];
+    const found = [...new Set([...before.keys(), ...now.keys()])].every((name) => {
+      const [mine, from, to] = [own.get(name), before.get(name), now.get(name)];
+      if (sameContent(from, to)) return true;
+      const isOwn = !sameContent(fileIn(mine), fileIn(from));
+      if (!isOwn && !sameContent(fileIn(from), fileIn(to))) return false;
+      return this.isBasedOn({ tree: folderIn(mine), ground: folderIn(from) }, folderIn(to));
+    });
+    this.based.set(key, found);
+    return found;
   }
 
   /** The edits that copy some paths from a tree. */

@@ -12,47 +12,70 @@ export interface Sorted {
   /** Changed only by us. */
   ours: string[];
   theirs: [path: string, item: Item | undefined][];
+  /** The server revisions that those are based on. */
+  grounds: [path: string, item: Item | undefined][];
   /** Texts too: lines that fit together can still contradict each other. */
   conflicts: Both[];
 }
 
-/** Trees of server revisions (see ground.ts): the one that "theirs" was made of, and those of all versions. */
-export interface Grounds {
-  theirs: string;
-  all: Iterable<string>;
+/** The files of a version, and the server revisions that they are based on: see ground.ts. */
+interface Layers {
+  tree: string;
+  ground: string;
 }
+
+/** What "theirs" was made of. */
+export interface Origins {
+  /** "Theirs" itself and the versions below it, newest first, down to the one at which they branched off. */
+  line: readonly [Layers, ...Layers[]];
+  /** All known trees of server revisions. */
+  grounds: Iterable<string>;
+}
+
+/** Whether the newest change of a file was made on top of some other work, and not of what the server gave. */
+function isMadeOn(reader: TreeReader, line: Origins['line'], path: string, work: Item | undefined): boolean {
+  for (const { tree, ground } of line) {
+    const file = reader.file(tree, path);
+    if (sameContent(file, reader.file(ground, path))) return false;
+    if (sameContent(file, work)) return true;
+  }
+  return false;
+}
+
+/** The later one of two revisions, whose times are those of their submits. */
+const newer = (one: Item | undefined, other: Item | undefined): Item | undefined =>
+  (one?.mtime ?? 0) < (other?.mtime ?? 0) ? other : one;
 
 /** Three-way merge of trees. What both sides have changed equally is in none of the lists. */
 export function sortChanges(
   reader: TreeReader,
   trees: { base: string; ours: string; theirs: string },
-  grounds: Grounds,
+  { line, grounds }: Origins,
 ): Sorted {
-  const sorted: Sorted = { ours: [], theirs: [], conflicts: [] };
-  const all = [...new Set(grounds.all)];
-  /**
-   * Where the base is only what a server gave, a sync may have brought newer revisions to both sides. Then their change
-   * begins at the revision that it was made of.
-   */
-  const baseOf = (path: string, base: Item | undefined): Item | undefined =>
-    all.some((ground) => sameContent(reader.file(ground, path), base)) ? reader.file(grounds.theirs, path) : base;
+  const sorted: Sorted = { ours: [], theirs: [], grounds: [], conflicts: [] };
+  const all = [...new Set(grounds)];
   const changed = new Map([...differences(reader, trees.base, trees.ours)].map((each) => [each.path, each]));
   for (const { path, from: base, to: theirs } of differences(reader, trees.base, trees.theirs)) {
     const own = changed.get(path);
-    const start = baseOf(path, base);
-    // A sync may have gone back there to before that revision, which undoes nothing here.
-    const isOlder = base !== undefined && (start === undefined || start.mtime < base.mtime);
-    if (!own && !isOlder) {
-      sorted.theirs.push([path, theirs]);
-      continue;
-    }
     changed.delete(path);
     const ours = own ? own.to : base;
-    const both: Both = { path, base: start, ours, theirs };
     if (sameContent(ours, theirs)) continue;
+    let start = base;
+    let ground = reader.file(line[0].ground, path);
+    if (!sameContent(ground, base)) {
+      const given = all.map((each) => reader.file(each, path)).filter((file) => sameContent(file, base));
+      const newest = given.reduce(newer, undefined);
+      // Work that was submitted since is the revision that it became.
+      if (isMadeOn(reader, line, path, base)) ground = newer(ground, newest);
+      // Where the base is only what the server gave, a sync may have brought other revisions to both sides. Then their change
+      // begins at the one that it was made of, unless only they have a newer one.
+      else if (given.length && (own || newer(ground, newest) !== ground)) start = ground;
+    }
     if (sameContent(start, theirs)) sorted.ours.push(path);
-    else if (sameContent(start, ours)) sorted.theirs.push([path, theirs]);
-    else sorted.conflicts.push(both);
+    else if (sameContent(start, ours)) {
+      sorted.theirs.push([path, theirs]);
+      sorted.grounds.push([path, ground]);
+    } else sorted.conflicts.push({ path, base: start, ours, theirs });
   }
   for (const path of changed.keys()) sorted.ours.push(path);
   return sorted;
