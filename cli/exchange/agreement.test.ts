@@ -169,8 +169,12 @@ test('a workspace in a folder of a client workspace syncs that folder, and says 
 });
 
 test('the first version keeps the name that somebody gave it, and is based on what its stream has', async () => {
-  const streams = [{ path: '//depot/main' }, { path: '//depot/dev', type: 'development', parent: '//depot/main' }];
-  using team = await Team.make({ a: '1' }, { streams });
+  const below = ['dev', 'try'].map((name) => ({
+    path: `//depot/${name}`,
+    type: 'development',
+    parent: '//depot/main',
+  }));
+  using team = await Team.make({ a: '1' }, { streams: [{ path: '//depot/main' }, ...below] });
   const { ann, bob } = team;
   for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
   const first = async (person = ann): Promise<[string, string | undefined]> => {
@@ -197,6 +201,12 @@ test('the first version keeps the name that somebody gave it, and is based on wh
   await ann.run('submit', 'cl', '--description', 'The first of dev');
   await bob.run('sync', 'changelist', '--rebase');
   assert.deepEqual(await first(bob), ['The first of dev', '4']);
+  await bob.run('switch', 'stream', '//depot/try');
+  await bob.run('sync', 'changelist', '--rebase');
+  bob.write({ b: '1' });
+  await bob.run('reconcile', 'included');
+  await bob.run('submit', 'cl', '--description', 'The first of try');
+  assert.deepEqual(await first(bob), ['The first of try', '5']);
 });
 
 test('versions keep the names that a window gives them, by their files alone', async () => {

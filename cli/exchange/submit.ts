@@ -8,7 +8,7 @@ import { Failure, failureOf } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { foldedHere } from '../paths.ts';
 import type { Report } from '../reply.ts';
-import { nameOf, ownPending } from '../server/changelists.ts';
+import { nameOf, ownPending, submittedChangelists } from '../server/changelists.ts';
 import { setComplete } from '../server/clients.ts';
 import { fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
@@ -150,7 +150,9 @@ function submitOnServer(
   checkNeighbours(work, files);
   // What a stream takes from its parent with the submit has yet to be synced.
   const hasStream = findOpenStream(server, client.name)?.change === change;
-  const wasComplete = client.complete > 0 && !hasStream && !planSync(work).steps.length;
+  // Who begins a stream has all of it without a sync.
+  const hasSynced = client.complete > 0 || !submittedChangelists(server, view.rangesBelow(''), { limit: 1 }).length;
+  const wasComplete = hasSynced && !hasStream && !planSync(work).steps.length;
   const submitted = files.map((file): Submitted => {
     const item = read.get(file.path);
     return {

@@ -335,17 +335,19 @@ test('whoever goes back and forth between versions meets no conflict with what w
   assert.equal(await ann.failure('submit', 'cl', '--description', 'Newer'), '');
 });
 
-test('the first files of an empty server make a version that shows them', async () => {
-  using team = await Team.make();
-  const { ann, bob } = team;
-  ann.write({ a: '1' });
-  await ann.run('checkout', 'a');
-  const { activeVersion } = await submit(ann);
-  assert.equal(activeVersion, (await ann.run('list', 'versions')).head.hash);
-  assert.deepEqual([await changed(ann), await history(ann)], [[], ['Sent 1 @1']]);
-  await bob.run('sync', 'changelist', '--rebase');
-  await change(bob, 'a', '22');
-  await bob.run('submit', 'cl', '--description', 'By Bob');
-  await ann.run('sync', 'changelist', '--rebase');
-  assert.deepEqual(await history(ann), ['By Bob 2']);
-});
+for (const when of ['without', 'after'])
+  test(`the first files of an empty server make a version that shows them, ${when} a sync`, async () => {
+    using team = await Team.make();
+    const { ann, bob } = team;
+    if (when === 'after') await ann.run('sync', 'changelist', '--rebase');
+    ann.write({ a: '1' });
+    await ann.run('checkout', 'a');
+    const { activeVersion } = await submit(ann);
+    assert.equal(activeVersion, (await ann.run('list', 'versions')).head.hash);
+    assert.deepEqual([await changed(ann), await history(ann)], [[], ['Sent 1 @1']]);
+    await bob.run('sync', 'changelist', '--rebase');
+    await change(bob, 'a', '22');
+    await bob.run('submit', 'cl', '--description', 'By Bob');
+    await ann.run('sync', 'changelist', '--rebase');
+    assert.deepEqual(await history(ann), ['By Bob 2']);
+  });

@@ -27,10 +27,12 @@ export function nameShown(work: Work, state: State, given: string, number: numbe
   for (const version of [...state.versions].filter((each) => shows(each, given))) {
     const { hash, message } = version;
     const before = shownBy(server, client.name, hash);
-    if (before === (number || undefined) || (before === undefined && version !== root)) continue;
+    if (before === undefined && version !== root) continue;
     // Keep a message that somebody has changed.
     const isNamed = message && ![0, before ?? 0].some((change) => message === nameAt(work, change));
-    const renewed = renewVersion(state, version, isNamed ? message : nameAt(work, number));
+    const name = isNamed ? message : nameAt(work, number);
+    if (before === (number || undefined) && name === message) continue;
+    const renewed = renewVersion(state, version, name);
     writeVersion(store, renewed);
     if (number) noteExchange(server, client.name, renewed.hash, number, 'sync');
   }
