@@ -175,6 +175,17 @@ for (const [what, setup, steps] of [
     ],
   ],
   [
+    'freed in an older version, where a newer one has the newer revision',
+    usual,
+    [
+      ['colleague', 'edit', 'a'],
+      ['sync', '', '--mine'],
+      ['restore', 1, 'safe'],
+      ['checkout', 'a'],
+      ['free', 'a', true],
+    ],
+  ],
+  [
     'stacked, and submitted',
     usual,
     [

@@ -36,6 +36,7 @@ export interface Origins {
 function isMadeOn(reader: TreeReader, line: Origins['line'], path: string, work: Item | undefined): boolean {
   for (const { tree, ground } of line) {
     const file = reader.file(tree, path);
+    // No change here: whatever work lies below was given up for what the server gave.
     if (sameContent(file, reader.file(ground, path))) return false;
     if (sameContent(file, work)) return true;
   }
@@ -60,16 +61,17 @@ export function sortChanges(
     changed.delete(path);
     const ours = own ? own.to : base;
     if (sameContent(ours, theirs)) continue;
+    // Their change begins at the merge base, unless that is only what the server gave, and they have another revision now.
     let start = base;
     let ground = reader.file(line[0].ground, path);
     if (!sameContent(ground, base)) {
-      const given = all.map((each) => reader.file(each, path)).filter((file) => sameContent(file, base));
-      const newest = given.reduce(newer, undefined);
-      // Work that was submitted since is the revision that it became.
-      if (isMadeOn(reader, line, path, base)) ground = newer(ground, newest);
-      // Where the base is only what the server gave, a sync may have brought other revisions to both sides. Then their change
-      // begins at the one that it was made of, unless only they have a newer one.
-      else if (given.length && (own || newer(ground, newest) !== ground)) start = ground;
+      const revisions = all.map((each) => reader.file(each, path)).filter((file) => sameContent(file, base));
+      const given = revisions.reduce(newer, undefined);
+      const latest = newer(ground, given);
+      // The base is work that they have gone on with. If it was submitted since, that revision is in their file.
+      if (isMadeOn(reader, line, path, base)) ground = latest;
+      // Where only they have a newer revision, it comes with their change.
+      else if ((given || !base) && (own || latest !== ground)) start = ground;
     }
     if (sameContent(start, theirs)) sorted.ours.push(path);
     else if (sameContent(start, ours)) {
