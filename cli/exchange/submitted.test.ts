@@ -319,6 +319,25 @@ test('once the current version is removed, the one below is named after what it 
   assert.deepEqual(await history(ann), ['three 5']);
 });
 
+test('an experiment asks about no file that only Main and a colleague have changed', async () => {
+  using team = await Team.make({ a: '1', b: '1' });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+  await ann.run('create', 'experiment', 'Fog');
+  edit(ann, 'b', '22');
+  await ann.save('Fog');
+  await ann.run('use', 'experiment');
+  edit(ann, 'a', '22');
+  const draft = await ann.save('Draft');
+  await change(bob, 'a', '333');
+  await submit(bob);
+  assert.match(await ann.failure('sync', 'changelist', '--rebase'), /^sync\/2/);
+  await ann.run('resolve', 'local', 'sync', draft, '2', draft, 'a', '--mine');
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('copy', 'experiment', 'Fog', '--merge');
+  assert.deepEqual(ann.files(), { a: '22', b: '22' });
+});
+
 test('whoever goes back and forth between versions meets no conflict with what was submitted in between', async () => {
   using team = await Team.make({ a: '1' });
   const { ann } = team;

@@ -43,6 +43,10 @@ function isMadeOn(reader: TreeReader, line: Origins['line'], path: string, work:
   return false;
 }
 
+/** Whether a version has changed a file to this content. */
+const isWorkOf = (reader: TreeReader, { tree, ground }: Layers, path: string, file: Item | undefined): boolean =>
+  sameContent(reader.file(tree, path), file) && !sameContent(reader.file(ground, path), file);
+
 /** The later one of two revisions, whose times are those of their submits. */
 const newer = (one: Item | undefined, other: Item | undefined): Item | undefined =>
   (one?.mtime ?? 0) < (other?.mtime ?? 0) ? other : one;
@@ -68,10 +72,12 @@ export function sortChanges(
       const revisions = all.map((each) => reader.file(each, path)).filter((file) => sameContent(file, base));
       const given = revisions.reduce(newer, undefined);
       const latest = newer(ground, given);
+      // After a sync, no version may know the revision any more. Then it is one if none of theirs has made it.
+      const isGiven = given || !base || (ground && !line.some((each) => isWorkOf(reader, each, path, base)));
       // The base is work that they have gone on with. If it was submitted since, that revision is in their file.
       if (isMadeOn(reader, line, path, base)) ground = latest;
       // Where only they have a newer revision, it comes with their change.
-      else if ((given || !base) && (own || latest !== ground)) start = ground;
+      else if (isGiven && (own || latest !== ground)) start = ground;
     }
     if (sameContent(start, theirs)) sorted.ours.push(path);
     else if (sameContent(start, ours)) {
