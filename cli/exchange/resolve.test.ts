@@ -98,7 +98,7 @@ test('a submit that meets newer revisions happens once they are taken in', async
 // Bob has moved "old" to "new". Where Ann has worked meanwhile, whose side he takes, and what he has open then.
 for (const [what, theirs, open] of [
   ['the old place', { old: 'theirs' }, [['add', 'new']]],
-  ['the new place', { new: 'theirs' }, [['delete', 'old']]],
+  ['the new place', { new: 'theirs' }, []],
   ['both places', { old: 'theirs', new: 'theirs' }, []],
 ] as const)
   test(`a moved file of which the others' side is kept is moved no more: ${what}`, async () => {
