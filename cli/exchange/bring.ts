@@ -50,7 +50,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     const sorted = sortSteps(work, state, plan, wanted.force ?? false);
     if (plan.steps.length || isWhole) {
       const editFor = ({ local, to }: SyncStep): Edit => [work.inStore(local), to && itemOf(to)];
-      const coming = plan.steps.map(editFor);
+      const coming = Object.values(sorted).flat().map(editFor);
       const from = listLeft(work, plan);
       const batches = batchesOf(sorted.changed);
       const begin = (steps: readonly SyncStep[]): Bringing =>
