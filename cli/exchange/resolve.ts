@@ -48,13 +48,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
       if (joined.how) settled.push(settle(work, place, resolve, joined, input.theirs && !merged.has(path)));
       else skipped.push(name);
     }
-    if (input.theirs)
-      settled.push(
-        ...moveBack(
-          work,
-          settled.flatMap((each) => (isMoved(work, each) ? [] : each.open)),
-        ),
-      );
+    if (input.theirs) settled.push(...moveBack(work, givenUp(work, settled)));
     contents.settle();
     await openMerged(work, state, settled, since);
     return settled;
@@ -93,11 +87,13 @@ function theirsOf({ server }: Work, { theirs, type }: Resolve): Content {
 /** Whether a merge from elsewhere is still to be settled, or goes into the records with the submit of its file. */
 const isSubmitted = (resolve: Resolve): boolean => !isNewer(resolve) && (isWaiting(resolve) || !resolve.shelf);
 
-/** Whether the side of the others has a file moved from the same place as here, as one's own shelf does. */
-const isMoved = ({ server }: Work, { open, resolves }: Merged): boolean =>
-  resolves.some(({ shelf, source }) =>
-    shelvedFiles(server, shelf).some((file) => file.path === source && file.source === open.source),
-  );
+/** The files that give way to those of the others. One that a shelf has moved from the same place stays moved. */
+function givenUp({ server }: Work, settled: readonly Merged[]): OpenFile[] {
+  const shelves = new Set(settled.flatMap(({ resolves }) => resolves.map(({ shelf }) => shelf)));
+  const shelved = Array.from(shelves, (shelf) => shelvedFiles(server, shelf)).flat();
+  const moves = new Set(shelved.flatMap(({ source, path }) => (source ? `${source} ${path}` : [])));
+  return settled.flatMap(({ open }) => (moves.has(`${open.source} ${open.path}`) ? [] : open));
+}
 
 /** What a resolve changes about an open file. `isGivenUp`: somebody wants nothing there but what the others have. */
 function settle(
