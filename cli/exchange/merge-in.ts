@@ -3,7 +3,15 @@ import { contentPath, type ContentWriter } from '../server/contents.ts';
 import { allowWriting, fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, type Had } from '../server/have.ts';
-import { checkExclusive, closeFiles, findOpen, oldPlaces, putOpen, type OpenFile } from '../server/opened.ts';
+import {
+  checkExclusive,
+  closeFiles,
+  findOpen,
+  oldPlaces,
+  partFromSource,
+  putOpen,
+  type OpenFile,
+} from '../server/opened.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
@@ -23,7 +31,7 @@ import {
 import { updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { forgetSent } from './notes.ts';
-import { typeFor } from './upload.ts';
+import { isGoing, typeFor } from './upload.ts';
 import { type Work } from './agreement/work.ts';
 
 /** A content of the server, or none for a file that is gone. */
@@ -140,8 +148,10 @@ export function mergeIn(
   const own: Content = mine.hash ? { hash: mine.hash, type, size: head?.size ?? 0 } : undefined;
   const content = joined.how === 'theirs' ? theirs : joined.how === 'merged' ? joined.content : own;
   const action = content ? (head ? 'integrate' : 'branch') : 'delete';
+  // Until somebody chooses a side, a moved file is one.
+  const isMoved = !joined.how && open?.action === 'move/delete';
   const opened: OpenFile = open
-    ? { ...open, type: content?.type ?? type, action: content ? open.action : 'delete' }
+    ? { ...open, type: content?.type ?? type, action: content || isMoved ? open.action : 'delete' }
     : {
         client: client.name,
         path,
@@ -203,8 +213,8 @@ export function checkMerged(work: Work, taken: readonly Merged[]): void {
 
 /** Files that get work made of an older revision than the one that lies there, as shelves bring it. */
 const olderWork = ({ inStore }: Work, taken: readonly Merged[]): Journal['files'] =>
-  taken.flatMap(({ place: { local, had }, open: { rev }, write }) =>
-    write && had && rev < had.rev ? [[inStore(local), rev]] : [],
+  taken.flatMap(({ place: { local, had }, open: { rev }, write, isDone }) =>
+    write && had && rev < had.rev && !isDone ? [[inStore(local), rev]] : [],
   );
 
 /**
@@ -234,6 +244,8 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
       for (const resolve of resolves) putResolve(server, resolve);
       if (fileOnDisk(work, place.local)) allowWriting(work, place.local);
     }
+    for (const { place, open } of taken)
+      if (place.open?.action === 'move/delete' && !isGoing(open)) partFromSource(server, client.name, open.path);
     if (closed.length) closeFiles(work, closed);
     if (arrived.length) noteArrived(work, arrived);
   });
