@@ -1,14 +1,10 @@
 import { Failure } from '../failure.ts';
 import { foldedHere } from '../paths.ts';
 import { fileFinder } from '../server/disk.ts';
-import { hadBelow, type Had } from '../server/have.ts';
-import { openFiles } from '../server/opened.ts';
-import { findRevision } from '../server/revisions.ts';
 import type { SyncPlan, SyncStep } from '../server/sync-plan.ts';
 import { isFirstIgnoreFile } from '../store/scan/rules.ts';
 import type { State } from '../store/state/model.ts';
 import { runsAlike } from '../store/contents/tree.ts';
-import { obstacleAt } from '../store/working/working-copy.ts';
 import { contentAt, itemOf, runsOnPurpose } from './agreement/server-contents.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
 import type { Work } from './agreement/work.ts';
@@ -35,8 +31,6 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
   const choices = new Map(notes.conflicts?.flatMap(({ files }) => Object.entries(files)));
   const open: Record<string, LocalConflict> = {};
   let isOpen = false;
-  /** New files that are in the way, with their contents. */
-  const fresh = new Map<SyncStep, string>();
   const fileAt = fileFinder(work);
   // Where letters of another case make no difference, a file is found by its new name before it is renamed.
   const going = new Map(plan.steps.flatMap(({ local, had, to }) => (to ? [] : [[foldedHere(local), had] as const])));
@@ -48,7 +42,6 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
     const isWork = stats && (had || !isFirstIgnoreFile(work.store.root, work.inStore(local)));
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
-    if (mine && !had && mine !== theirs) fresh.set(step, mine);
     if (mine === theirs && !renamed && (!to || runsAlike(work.store.root, stats!, itemOf(to)))) sorted.same.push(step);
     else if (force || !mine || ((mine === had?.hash || mine === theirs) && !runsOnPurpose(work, stats!, had, to)))
       sorted.changed.push(step);
@@ -61,31 +54,9 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, force: boole
       else sorted[keep === 'm' ? 'kept' : 'changed'].push(step);
     }
   }
-  if (!isOpen) {
-    const givenUp = new Set(sorted.changed.flatMap((step) => fresh.get(step) ?? []));
-    if (givenUp.size) sorted.changed.push(...movedFrom(work, plan, givenUp));
-    return sorted;
-  }
+  if (!isOpen) return sorted;
   const set: ConflictSet = { myVersion: state.head.hash || 'HEAD', theirVersion: `${plan.change}`, files: open };
   writeNotes(work.store, { ...notes, conflicts: [set] });
   const data = { type: syncType, myVersion: set.myVersion, theirVersion: set.theirVersion };
   throw new Failure('syncNeedsLocalResolve', 'The sync would overwrite files that were changed here.', { data });
-}
-
-/**
- * Brings moved files back to their old places whose new ones are given up: nobody wanted them deleted. As in a reconcile, a
- * new file with the content of a missing one counts as moved.
- */
-function movedFrom(work: Work, { steps }: SyncPlan, givenUp: ReadonlySet<string>): SyncStep[] {
-  const { server, client, store, scope, view, inStore } = work;
-  const planned = new Set(steps.map(({ local }) => local));
-  const open = openFiles(server, client.name);
-  const isMissing = ({ local, size, hash }: Had): boolean =>
-    size > 0 &&
-    givenUp.has(hash) &&
-    !planned.has(local) &&
-    !open.has(view.toDepot(local) ?? '') &&
-    !obstacleAt(store.root, inStore(local));
-  const missing = [...hadBelow(server, client.name, scope).values()].filter(isMissing);
-  return missing.map((had) => ({ local: had.local, had, to: findRevision(server, had.path, had.rev) }));
 }
