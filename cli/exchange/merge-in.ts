@@ -148,10 +148,8 @@ export function mergeIn(
   const own: Content = mine.hash ? { hash: mine.hash, type, size: head?.size ?? 0 } : undefined;
   const content = joined.how === 'theirs' ? theirs : joined.how === 'merged' ? joined.content : own;
   const action = content ? (head ? 'integrate' : 'branch') : 'delete';
-  // Until somebody chooses a side, a moved file is one.
-  const isMoved = !joined.how && open?.action === 'move/delete';
   const opened: OpenFile = open
-    ? { ...open, type: content?.type ?? type, action: content || isMoved ? open.action : 'delete' }
+    ? { ...open, type: content?.type ?? type, action: content ? open.action : 'delete' }
     : {
         client: client.name,
         path,
@@ -245,7 +243,7 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
       if (fileOnDisk(work, place.local)) allowWriting(work, place.local);
     }
     for (const { place, open } of taken)
-      if (place.open?.action === 'move/delete' && !isGoing(open)) partFromSource(server, client.name, open.path);
+      if (place.open && isGoing(place.open) && !isGoing(open)) partFromSource(server, client.name, open.path);
     if (closed.length) closeFiles(work, closed);
     if (arrived.length) noteArrived(work, arrived);
   });
