@@ -2,7 +2,7 @@ import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
-import { closeFiles, openFiles } from '../server/opened.ts';
+import { closeFiles, openFiles, type OpenFile } from '../server/opened.ts';
 import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { ignoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
 import type { State } from '../store/state/model.ts';
@@ -50,7 +50,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
     const sorted = sortSteps(work, state, plan, wanted.force ?? false);
     if (plan.steps.length || isWhole) {
       const editFor = ({ local, to }: SyncStep): Edit => [work.inStore(local), to && itemOf(to)];
-      const coming = Object.values(sorted).flat().map(editFor);
+      const coming = plan.steps.map(editFor);
       const from = listLeft(work, plan);
       const batches = batchesOf(sorted.changed);
       const begin = (steps: readonly SyncStep[]): Bringing =>
@@ -163,7 +163,9 @@ async function giveUpOpenFiles(
   const givenUp = [...openFiles(server, client.name).values()].filter(({ path }) =>
     isWhole ? isInStore(view.toLocal(path) ?? '') : chosen.has(path),
   );
-  const back = moveBack(work, givenUp);
+  // An old place may lie in another workspace, which this one doesn't change.
+  const isMovedHere = ({ source }: OpenFile): boolean => isInStore(view.toLocal(source) ?? '');
+  const back = moveBack(work, givenUp.filter(isMovedHere));
   if (back.length) await openMerged(work, state, back, since);
   closeFiles(work, givenUp);
 }

@@ -96,9 +96,10 @@ test('a submit that meets newer revisions happens once they are taken in', async
 });
 
 // Bob has moved "old" to "new". Where Ann has worked meanwhile, whose side he takes, what he has open then, and the end.
-for (const [what, theirs, open, all] of [
+for (const [what, theirs, open, all, command = ['resolve', 'xq', '--theirs']] of [
   ['the old place', { old: 'theirs' }, [['add', 'new']], { old: 'theirs', new: 'mine' }],
   ['the new place', { new: 'theirs' }, [], { old: 'moving', new: 'theirs' }],
+  ['the new place, by force', { new: 'theirs' }, [], { old: 'moving', new: 'theirs' }, ['sync', 'files', '--force']],
   ['both places', { old: 'theirs', new: 'theirs' }, [], { old: 'theirs', new: 'theirs' }],
 ] as const)
   test(`a moved file of which the others' side is kept is moved no more: ${what}`, async () => {
@@ -116,7 +117,7 @@ for (const [what, theirs, open, all] of [
     }
     bob.write({ new: 'mine' });
     assert.match(await bob.failure('submit', 'cl', '--description', 'Second'), /^submit\/3/);
-    await bob.run('resolve', 'xq', '--theirs', '--', ...Object.keys(theirs));
+    await bob.run(...command, '--', ...Object.keys(theirs));
     assert.deepEqual(await openIn(bob), open);
     if (open.length) await bob.run('submit', 'cl', '3');
     else assert.match(await bob.failure('submit', 'cl', '3'), /^submit\/4/);
