@@ -91,8 +91,8 @@ const isSubmitted = (resolve: Resolve): boolean => !isNewer(resolve) && (isWaiti
 function givenUp({ server }: Work, settled: readonly Merged[]): OpenFile[] {
   const shelves = new Set(settled.flatMap(({ resolves }) => resolves.map(({ shelf }) => shelf)));
   const shelved = Array.from(shelves, (shelf) => shelvedFiles(server, shelf)).flat();
-  const moves = new Set(shelved.flatMap(({ source, path }) => (source ? `${source} ${path}` : [])));
-  return settled.flatMap(({ open }) => (moves.has(`${open.source} ${open.path}`) ? [] : open));
+  const sources = new Map(shelved.map(({ path, source }) => [path, source]));
+  return settled.flatMap(({ open }) => (sources.get(open.path) === open.source ? [] : open));
 }
 
 /** What a resolve changes about an open file. `isGivenUp`: somebody wants nothing there but what the others have. */
