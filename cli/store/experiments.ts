@@ -127,16 +127,14 @@ export async function useExperiment(input: {
   preview: boolean;
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
-  const mode = modeOf(input.mode);
+  const mode = modeOf(input.mode ?? (input.preview ? 'hard' : 'safe'));
   return changeFiles(store, async (state) => {
     const experiment = findExperiment(state, input.name || 'Main');
     const head = headIn(state, experiment);
     const version = state.versions.get(head.hash);
     // An experiment without versions has no files to restore: keep those on disk, which may have no other copy.
-    if (input.preview) {
-      const tried = version && (await tryRestore(store, state, version.tree));
-      return { reply: restoreReply(tried ?? nothing, tried?.ignoredAgain()) };
-    }
+    if (input.preview)
+      return { reply: restoreReply(version ? await tryRestore(store, state, version.tree, mode) : nothing) };
     const plan = version && (await planRestore(store, state, version.tree, mode));
     if (plan) await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;
