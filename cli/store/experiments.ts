@@ -20,7 +20,7 @@ import { noteRemoved } from './state/removed.ts';
 import { headOf } from './versions.ts';
 import { readWholeList } from './whole-list.ts';
 import { planRestore, tryRestore } from './working/plan-restore.ts';
-import { type Plan } from './working/working-copy.ts';
+import type { Plan } from './working/working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);

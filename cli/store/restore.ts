@@ -14,7 +14,7 @@ import { activeExperiment, findVersion, isIn, referencesOf } from './state/timel
 import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
 import { planRestore, type Mode } from './working/plan-restore.ts';
-import { type Plan } from './working/working-copy.ts';
+import type { Plan } from './working/working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
