@@ -28,7 +28,10 @@ export const experimentCommands = [
     words: 'use experiment',
     help: 'Switches to an experiment, or to Main when none is named.',
     names: { name: 'optional' },
-    options: { mode: restoreMode, preview },
+    options: {
+      mode: restoreMode,
+      preview: { help: 'Only check whether it would work: in the given mode, or else once all changes are saved.' },
+    },
     run: placing(async (input) => (await import('../store/experiments.ts')).useExperiment(input)),
   }),
   command({

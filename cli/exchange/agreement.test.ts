@@ -404,6 +404,7 @@ test('a workspace in a folder of a client workspace leaves all files outside it 
   await ann.run('shelve', changelist);
   const art = await Workspace.make(orvikHere(team.env), join(bob.root, 'art'));
   edit(bob, 'art/readme', 'unsaved');
+  renameSync(join(bob.root, 'code/b'), join(bob.root, 'art/b'));
   const files = (): object =>
     Object.fromEntries(Object.entries(bob.files()).filter(([path]) => !path.includes('.orvik')));
   const before = files();
@@ -420,7 +421,8 @@ test('a workspace in a folder of a client workspace leaves all files outside it 
       /lies outside the workspace in .*art\. Do this in .*bob instead/,
       args.join(' '),
     );
-  await bob.run('checkout', 'textures/x', 'art/readme');
+  await bob.run('checkout', 'textures/x');
+  await bob.run('reconcile', 'included');
   for (const args of [
     ['submit', 'cl', '--description', 'x'],
     ['revert', '../textures/x'],
@@ -435,10 +437,10 @@ test('a workspace in a folder of a client workspace leaves all files outside it 
   const { changesList } = await bob.run('list', 'changelists', 'pending');
   assert.deepEqual(
     changesList.flatMap(({ filesList }: any) => filesList.map(({ depotfile }: any) => depotfile)),
-    ['//depot/main/textures/x'],
+    ['//depot/main/code/b', '//depot/main/textures/x'],
   );
 
-  await bob.run('revert', 'textures/x');
+  await bob.run('revert', 'code/b', 'textures/x');
   await art.run('switch', 'stream', '//depot/dev');
   assert.match(await art.failure('merge', 'stream'), /lies outside the workspace/);
 });

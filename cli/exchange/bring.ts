@@ -2,16 +2,19 @@ import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
-import { closeFile, openFiles } from '../server/opened.ts';
+import { closeFiles, openFiles, type OpenFile } from '../server/opened.ts';
 import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { ignoreFile, rulesIn } from '../store/scan/rules.ts';
+import type { State } from '../store/state/model.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
 import { weigh, within } from '../store/threads/tasks.ts';
+import type { Moment } from '../store/working/swap.ts';
 import { checkLeft, markMoment, type Left } from '../store/working/working-copy.ts';
 import { writeJournal, type Journal } from './agreement/journal.ts';
 import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './agreement/server-contents.ts';
 import { closeSubmitted } from './agreement/after-submit.ts';
+import { moveBack, openMerged } from './merge-in.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { planVersions, type Arriving } from './agreement/update-versions.ts';
 import { progressOf } from './progress.ts';
@@ -102,7 +105,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       saveAgreement(work, state, versions);
     }
     // Only now: a sync that fails before must leave open files open.
-    if (wanted.force) giveUpOpenFiles(work, plan, isWhole);
+    if (wanted.force) await giveUpOpenFiles(work, state, plan, { isWhole, since });
     if (isWhole) noteComplete(work, plan);
     const notes = readNotes(store);
     if (notes.conflicts) writeNotes(store, { ...notes, conflicts: [] });
@@ -149,12 +152,22 @@ async function together(work: readonly Promise<void>[]): Promise<void> {
 }
 
 /** Closes open files that a forced sync has replaced. New files stay on disk. */
-function giveUpOpenFiles({ server, client, view, isInStore }: Work, { steps }: SyncPlan, isWhole: boolean): void {
+async function giveUpOpenFiles(
+  work: Work,
+  state: State,
+  { steps }: SyncPlan,
+  { isWhole, since }: { isWhole: boolean; since: Moment },
+): Promise<void> {
+  const { server, client, view, isInStore } = work;
   const chosen = new Set(steps.map(({ local }) => view.toDepot(local)));
-  withLock(server.db, () => {
-    for (const path of openFiles(server, client.name).keys())
-      if (isWhole ? isInStore(view.toLocal(path) ?? '') : chosen.has(path)) closeFile(server, client.name, path);
-  });
+  const givenUp = [...openFiles(server, client.name).values()].filter(({ path }) =>
+    isWhole ? isInStore(view.toLocal(path) ?? '') : chosen.has(path),
+  );
+  // An old place may lie in another workspace, which this one doesn't change.
+  const isMovedHere = ({ source }: OpenFile): boolean => isInStore(view.toLocal(source) ?? '');
+  const back = moveBack(work, givenUp.filter(isMovedHere));
+  if (back.length) await openMerged(work, state, back, since);
+  closeFiles(work, givenUp);
 }
 
 /** After each batch the server is told which files have arrived, so that a sync that is killed can go on from there. */

@@ -3,12 +3,21 @@ import { contentPath, type ContentWriter } from '../server/contents.ts';
 import { allowWriting, fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, type Had } from '../server/have.ts';
-import { checkExclusive, closeFiles, findOpen, putOpen, type OpenFile } from '../server/opened.ts';
+import {
+  checkExclusive,
+  closeFiles,
+  findOpen,
+  oldPlaces,
+  partFromSource,
+  putOpen,
+  type OpenFile,
+} from '../server/opened.ts';
 import { putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
+import { obstacleAt } from '../store/disk/files.ts';
 import { checkWay } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { writeJournal, type Journal } from './agreement/journal.ts';
@@ -23,7 +32,7 @@ import {
 import { updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { forgetSent } from './notes.ts';
-import { typeFor } from './upload.ts';
+import { isGoing, typeFor } from './upload.ts';
 import { type Work } from './agreement/work.ts';
 
 /** A content of the server, or none for a file that is gone. */
@@ -173,6 +182,18 @@ export function mergeIn(
   };
 }
 
+/**
+ * Closes the old places of moved files whose new ones are given up: nobody wanted those files deleted. They come back,
+ * unless something else lies there by now.
+ */
+export function moveBack(work: Work, givenUp: readonly OpenFile[]): Merged[] {
+  return oldPlaces(work, givenUp).map((open) => {
+    const place = lookAt(work, open.path, work.view.toLocal(open.path)!);
+    const isFree = !obstacleAt(work.store.root, work.inStore(place.local));
+    return { place, open, resolves: [], isDone: true, ...(isFree && place.had && { write: { content: place.had } }) };
+  });
+}
+
 const changesOf = (taken: readonly Merged[]): Change[] =>
   taken.flatMap(({ place, write }): Change[] => {
     if (!write) return [];
@@ -191,8 +212,8 @@ export function checkMerged(work: Work, taken: readonly Merged[]): void {
 
 /** Files that get work made of an older revision than the one that lies there, as shelves bring it. */
 const olderWork = ({ inStore }: Work, taken: readonly Merged[]): Journal['files'] =>
-  taken.flatMap(({ place: { local, had }, open: { rev }, write }) =>
-    write && had && rev < had.rev ? [[inStore(local), rev]] : [],
+  taken.flatMap(({ place: { local, had }, open: { rev }, write, isDone }) =>
+    write && had && rev < had.rev && !isDone ? [[inStore(local), rev]] : [],
   );
 
 /**
@@ -213,6 +234,7 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
     had === undefined ? [] : [{ local, path, rev: had }],
   );
   const closed = taken.flatMap(({ place, isDone }) => (isDone && place.open) || []);
+  const stored = taken.flatMap(({ place, had, isDone }) => (had !== undefined || isDone ? place.local : []));
   withLock(server.db, () => {
     checkOpening(work, taken);
     for (const { place, open, resolves, isDone } of taken) {
@@ -221,15 +243,17 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
       for (const resolve of resolves) putResolve(server, resolve);
       if (fileOnDisk(work, place.local)) allowWriting(work, place.local);
     }
+    for (const { place, open } of taken)
+      if (place.open && isGoing(place.open) && !isGoing(open)) partFromSource(server, client.name, open.path);
     if (closed.length) closeFiles(work, closed);
     if (arrived.length) noteArrived(work, arrived);
   });
   for (const { path } of closed) forbidWriting(work, view.toLocal(path)!);
-  if (arrived.length || older.length)
+  if (stored.length || older.length)
     await updateStore(
       work,
       state,
-      arrived.map(({ local, path, rev }) => [local, rev ? findRevision(server, path, rev) : undefined]),
+      stored.map((local) => [local, findHad(server, client.name, local)]),
     );
   if (closed.length) forgetSent(store, closed);
 }

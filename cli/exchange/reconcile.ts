@@ -12,7 +12,7 @@ import { ownPending } from '../server/changelists.ts';
 import { allowWriting, fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
 import { findHad, hadBelow, type Had } from '../server/have.ts';
-import { findOpen, openFiles, type OpenFile } from '../server/opened.ts';
+import { findOpen, oldPlaces, openFiles, type OpenFile } from '../server/opened.ts';
 import { Opener } from '../server/opening.ts';
 import { findRevision, isDeleted, revisionsAt } from '../server/revisions.ts';
 import { placesOf } from '../server/site.ts';
@@ -226,7 +226,12 @@ export function openDifferent(
       edited.push({ local, had });
   }
   const [fresh, gone] = [Map.groupBy(added, ({ stats }) => stats.size), Map.groupBy(deleted, ({ had }) => had.size)];
-  for (const local of others) {
+  // Of a file that has been moved on, the place that it came from first counts.
+  const before = oldPlaces(
+    work,
+    missing.map(({ open }) => open),
+  );
+  for (const local of new Set([...others, ...before.map(({ path }) => view.toLocal(path)!)])) {
     const [stats, had] = [fileAt(local), findHad(server, client.name, local)];
     if (!stats && had && fresh.get(had.size)?.some((file) => holds(file, had))) deleted.push({ local, had });
     const file = stats?.size && !had ? fileFor(local, stats) : undefined;

@@ -95,11 +95,12 @@ test('a submit that meets newer revisions happens once they are taken in', async
   assert.deepEqual(ann.files(), end);
 });
 
-// Bob has moved "old" to "new". Where Ann has worked meanwhile, whose side he takes, and what he has open then.
-for (const [what, theirs, open] of [
-  ['the old place', { old: 'theirs' }, [['add', 'new']]],
-  ['the new place', { new: 'theirs' }, [['delete', 'old']]],
-  ['both places', { old: 'theirs', new: 'theirs' }, []],
+// Bob has moved "old" to "new". Where Ann has worked meanwhile, whose side he takes, what he has open then, and the end.
+for (const [what, theirs, open, all, command = ['resolve', 'xq', '--theirs']] of [
+  ['the old place', { old: 'theirs' }, [['add', 'new']], { old: 'theirs', new: 'mine' }],
+  ['the new place', { new: 'theirs' }, [], { old: 'moving', new: 'theirs' }],
+  ['the new place, by force', { new: 'theirs' }, [], { old: 'moving', new: 'theirs' }, ['sync', 'files', '--force']],
+  ['both places', { old: 'theirs', new: 'theirs' }, [], { old: 'theirs', new: 'theirs' }],
 ] as const)
   test(`a moved file of which the others' side is kept is moved no more: ${what}`, async () => {
     using team = await Team.make({ old: 'moving' });
@@ -107,15 +108,21 @@ for (const [what, theirs, open] of [
     for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
     await work(ann, theirs);
     await ann.run('submit', 'cl', '--description', 'First');
-    renameSync(join(bob.root, 'old'), join(bob.root, 'new'));
-    await bob.run('reconcile', 'included');
+    for (const [from, to] of [
+      ['old', 'between'],
+      ['between', 'new'],
+    ] as const) {
+      renameSync(join(bob.root, from), join(bob.root, to));
+      await bob.run('reconcile', 'included');
+    }
+    bob.write({ new: 'mine' });
     assert.match(await bob.failure('submit', 'cl', '--description', 'Second'), /^submit\/3/);
-    await bob.run('resolve', 'xq', '--theirs', '--', ...Object.keys(theirs));
+    await bob.run(...command, '--', ...Object.keys(theirs));
     assert.deepEqual(await openIn(bob), open);
     if (open.length) await bob.run('submit', 'cl', '3');
     else assert.match(await bob.failure('submit', 'cl', '3'), /^submit\/4/);
     await ann.run('sync', 'changelist', '--rebase');
-    assert.deepEqual(ann.files(), bob.files());
+    assert.deepEqual([ann.files(), bob.files()], [all, all]);
   });
 
 test('a merge is submitted, even if the newer revisions that it met were kept', async () => {

@@ -7,10 +7,11 @@ import { isExecutable } from '../server/file-type.ts';
 import type { OpenFile } from '../server/opened.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
+import { shelvedFiles } from '../server/shelves.ts';
 import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
-import { openMerged, join, lookAt, type Content, type Joined, type Place, type Merged } from './merge-in.ts';
+import { openMerged, join, lookAt, moveBack, type Content, type Joined, type Place, type Merged } from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends CommandLine {
@@ -47,6 +48,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
       if (joined.how) settled.push(settle(work, place, resolve, joined, input.theirs && !merged.has(path)));
       else skipped.push(name);
     }
+    if (input.theirs) settled.push(...moveBack(work, givenUp(work, settled)));
     contents.settle();
     await openMerged(work, state, settled, since);
     return settled;
@@ -84,6 +86,14 @@ function theirsOf({ server }: Work, { theirs, type }: Resolve): Content {
 
 /** Whether a merge from elsewhere is still to be settled, or goes into the records with the submit of its file. */
 const isSubmitted = (resolve: Resolve): boolean => !isNewer(resolve) && (isWaiting(resolve) || !resolve.shelf);
+
+/** The files that give way to those of the others. One that a shelf has moved from the same place stays moved. */
+function givenUp({ server }: Work, settled: readonly Merged[]): OpenFile[] {
+  const shelves = new Set(settled.flatMap(({ resolves }) => resolves.map(({ shelf }) => shelf)));
+  const shelved = Array.from(shelves, (shelf) => shelvedFiles(server, shelf)).flat();
+  const sources = new Map(shelved.map(({ path, source }) => [path, source]));
+  return settled.flatMap(({ open }) => (sources.get(open.path) === open.source ? [] : open));
+}
 
 /** What a resolve changes about an open file. `isGivenUp`: somebody wants nothing there but what the others have. */
 function settle(

@@ -159,12 +159,13 @@ function keep({ client }: Work, place: Place, incoming: Incoming, change: number
   };
 }
 
-/** Turns moves of which only one half arrives into ordinary adds and deletes. */
+/** Turns moves of which only one half arrives into ordinary adds and deletes. Files that are open stay as they are. */
 function withoutHalves(taken: readonly Merged[]): Merged[] {
   const arriving = new Map(taken.map((each) => [each.open.path, each.open]));
   const sources = new Set(taken.map(({ open: { source } }) => source));
   return taken.map((each) => {
-    const { open: opened } = each;
+    const { open: opened, place } = each;
+    if (place.open) return each;
     if (opened.action === 'move/add' && arriving.get(opened.source)?.action !== 'move/delete')
       return { ...each, open: { ...opened, action: 'add', source: '' } };
     if (opened.action === 'move/delete' && !sources.has(opened.path))

@@ -57,6 +57,10 @@ export function otherHalves(open: ReadonlyMap<string, OpenFile>, files: readonly
   return [...open.values()].filter(({ path, source }) => !paths.has(path) && (sources.has(path) || paths.has(source)));
 }
 
+/** The old places of moved files, which are open only because of these. */
+export const oldPlaces = ({ server, client }: ClientSession, moved: readonly OpenFile[]): OpenFile[] =>
+  otherHalves(openFiles(server, client.name), moved).filter(({ action }) => action === 'move/delete');
+
 /** An open file of another client workspace, with the person who works in it. */
 export interface OthersFile extends OpenFile {
   user: string;

@@ -20,7 +20,7 @@ import { noteRemoved } from './state/removed.ts';
 import { headOf } from './versions.ts';
 import { readWholeList } from './whole-list.ts';
 import { planRestore, tryRestore } from './working/plan-restore.ts';
-import { type Plan } from './working/working-copy.ts';
+import type { Plan } from './working/working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
   const found = experiments.find((each) => each.name === name);
@@ -127,16 +127,14 @@ export async function useExperiment(input: {
   preview: boolean;
 }): Promise<ProtoCmdRestoreVersion> {
   const store = openStore(input.workdir);
-  const mode = modeOf(input.mode);
+  const mode = modeOf(input.mode ?? (input.preview ? 'hard' : 'safe'));
   return changeFiles(store, async (state) => {
     const experiment = findExperiment(state, input.name || 'Main');
     const head = headIn(state, experiment);
     const version = state.versions.get(head.hash);
     // An experiment without versions has no files to restore: keep those on disk, which may have no other copy.
-    if (input.preview) {
-      const tried = version && (await tryRestore(store, state, version.tree));
-      return { reply: restoreReply(tried ?? nothing, tried?.ignoredAgain()) };
-    }
+    if (input.preview)
+      return { reply: restoreReply(version ? await tryRestore(store, state, version.tree, mode) : nothing) };
     const plan = version && (await planRestore(store, state, version.tree, mode));
     if (plan) await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;

@@ -14,7 +14,7 @@ import { activeExperiment, findVersion, isIn, referencesOf } from './state/timel
 import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
 import { planRestore, type Mode } from './working/plan-restore.ts';
-import { type Plan } from './working/working-copy.ts';
+import type { Plan } from './working/working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
@@ -55,18 +55,16 @@ function targetFor(state: State, text: string, hash: string): string {
   return (here.find(({ name }) => name === text) ?? here[0])?.name ?? '';
 }
 
-/** `left` are changes to which nothing is done. */
-export function restoreReply({ writes, deletes }: Plan, left: readonly string[] = []): ProtoCmdRestoreVersion {
+export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion {
   const reply = new ProtoCmdRestoreVersion();
   const ops = reply.getOpsMap();
-  const add = (path: string, op: 0 | 1 | 2): void => {
+  const add = (path: string, op: 1 | 2): void => {
     const result = new ProtoRestoreVersionResult();
     result.setOp(op);
     ops.set(path, result);
   };
   for (const [path] of writes) add(path, 1);
   for (const path of deletes) add(path, 2);
-  for (const path of left) add(path, 0);
   return reply;
 }
 

@@ -1,11 +1,11 @@
 import type { ProtoCmdStatus } from '../../desktop/ui/schema/index.ts';
+import { isWritable } from './disk/files.ts';
 import { scan, scanOne, type Found } from './scan/scan.ts';
 import type { State, Store } from './state/model.ts';
 import { openStore, pathIn, readState } from './state/state.ts';
 import { Bit } from './scan/status-bits.ts';
 import { findVersion } from './state/timeline.ts';
 import { isUnfinished } from './working/unfinished.ts';
-import { canPutRight } from './working/written.ts';
 
 interface StatusInput {
   workdir: string;
@@ -30,8 +30,8 @@ export async function status(input: StatusInput, meet?: Meet): Promise<ProtoCmdS
 async function find(input: StatusInput, meet?: Meet): Promise<Found[]> {
   const store = openStore(input.workdir);
   // Taking the lock finishes an interrupted restore, and brings again what a power cut has taken back: else these files would
-  // look changed.
-  if (isUnfinished(store.folder) && canPutRight(store.folder))
+  // look changed. A store that can only be read stays as it is.
+  if (isUnfinished(store.folder) && isWritable(store.folder))
     await (await import('./working/change.ts')).withLock(store.folder, () => {});
   let state = readState(store);
   if (await meet?.(store, state)) state = readState(store);

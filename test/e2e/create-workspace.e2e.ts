@@ -74,8 +74,11 @@ test('the keyboard alone suffices, also to mend a bad name; files and versions t
 
 test('a workspace whose folder was deleted is made anew, and the window reads it again', async () => {
   const { page } = program;
+  // A window that is still on its way there would find half a folder.
+  await place('Tide pools').click();
+  await isOpen('Tide pools');
   await place('Saltmarsh').click();
-  await isOpen('Saltmarsh');
+  await files().getByText('lantern.blend').waitFor();
   rmSync(usual('Saltmarsh'), { recursive: true });
   await page.getByText('Changes Unknown').waitFor();
   await place('Create...').click();

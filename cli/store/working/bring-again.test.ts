@@ -147,6 +147,16 @@ test('a note that came here with a copy of the workspace counts for nothing', as
   assert.deepEqual(workspace.files(), { file: '' });
 });
 
+test('notes that only a colleague may change keep nobody from going on', async () => {
+  using workspace = await Workspace.makeOrdinary();
+  const notes = join(workspace.root, '.orvik/written');
+  workspace.write({ '.orvik/written/1': '{}', file: text });
+  chmodSync(notes, 0o555);
+  await workspace.save('first');
+  assert.deepEqual(await workspace.status(), {});
+  chmodSync(notes, 0o755);
+});
+
 test(
   'where a disk can be pulled out, a run waits for a few files without the rest of the disk',
   {

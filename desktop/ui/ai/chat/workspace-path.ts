@@ -18,6 +18,13 @@ export async function resolveWorkspacePath(root: string, named: unknown): Promis
 const isWithin = (folder: string, path: string): boolean =>
   path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
 
+/** Whether a file of the workspace is a link or lies behind one: it could be anything that the person can read. */
+export async function isLinked(root: string, path: string): Promise<boolean> {
+  const way = [path];
+  for (let at = parentPath(path); at !== root && isWithin(root, at); at = parentPath(at)) way.push(at);
+  return (await lstatMany(way)).some((status) => status?.isSymbolicLink) || !(await isReallyWithin(root, path));
+}
+
 /** Looks where the nearest folder that exists lies in truth. A link to nowhere counts as leading out. */
 export async function isReallyWithin(root: string, path: string): Promise<boolean> {
   try {

@@ -1,13 +1,10 @@
-import { lstatTolerant, saveFile } from '../../core/index.ts';
+import { saveFile } from '../../core/index.ts';
 import { claimForWriting } from '../../server-data/index.ts';
+import { isLinked } from '../chat/workspace-path.ts';
 import { readWholeText } from '../runs/changelist-files.ts';
 
 /** "changed": the file isn't what the model has seen. */
 export type FixOutcome = 'written' | 'link' | 'changed';
-
-export async function isSymlink(path: string): Promise<boolean> {
-  return (await lstatTolerant(path).catch(() => null))?.isSymbolicLink ?? false;
-}
 
 /**
  * The content in the form that the file had. A model knows lines, and not how they end; nor does the last line of a block
@@ -27,11 +24,11 @@ export async function writeFix(
   path: string,
   { shown, content }: { shown: string; content: string },
 ): Promise<FixOutcome> {
-  if (await isSymlink(path)) return 'link';
-  const current = await readWholeText(path);
+  if (await isLinked(workdir, path)) return 'link';
+  const current = await readWholeText(workdir, path);
   if (current !== shown && current !== content) return 'changed';
   await claimForWriting(workdir, path);
-  if (await isSymlink(path)) return 'link';
+  if (await isLinked(workdir, path)) return 'link';
   await saveFile(path, content);
   return 'written';
 }

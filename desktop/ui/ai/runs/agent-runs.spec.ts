@@ -130,17 +130,29 @@ it('shows ten pictures to the provider that can see them, and says so where none
   ]);
 });
 
-it('shows both sides of a conflict, and leaves no copy of theirs', async () => {
+it('shows both sides of a conflict, but nothing that a link leads to, and leaves no copy of theirs', async () => {
   service = await plugInAi();
-  const [conflict, printed] = [new ProtoXQResolvePreviewResponse(), new ProtoCmdPrint()];
-  const copy = join(workdir, '../copy');
-  mkdirSync(copy);
-  for (const path of [join(workdir, 'a.txt'), join(copy, 'a.txt')]) writeFileSync(path, path);
-  conflict.setClientfile(join(workdir, 'a.txt'));
-  conflict.setFromfile('//art/a.txt');
-  printed.setOutputpath(join(copy, 'a.txt'));
-  backEnd.reply = printed;
-  const id = TestBed.inject(AgentsService).runAgenticMerge(workdir, [conflict], 'anthropic');
+  const [copy, elsewhere] = [join(workdir, '../copy'), join(workdir, '../private')];
+  for (const folder of [copy, elsewhere, join(workdir, 'own')]) mkdirSync(folder);
+  for (const path of [join(workdir, 'a.txt'), join(workdir, 'own/a.txt'), join(elsewhere, 'a.txt')])
+    writeFileSync(path, path);
+  symlinkSync(join(elsewhere, 'a.txt'), join(workdir, 'link'));
+  symlinkSync(elsewhere, join(workdir, 'folder'));
+  symlinkSync('own', join(workdir, 'other'));
+  const conflicts = ['a.txt', 'link', 'folder/a.txt', 'other/a.txt'].map((name) => {
+    const conflict = new ProtoXQResolvePreviewResponse();
+    conflict.setClientfile(join(workdir, name));
+    conflict.setFromfile(`//art/${name}`);
+    return conflict;
+  });
+  backEnd.reply = ([, depotFile]) => {
+    const printed = new ProtoCmdPrint();
+    mkdirSync(copy, { recursive: true });
+    writeFileSync(join(copy, 'a.txt'), depotFile!);
+    printed.setOutputpath(join(copy, 'a.txt'));
+    return printed;
+  };
+  const id = TestBed.inject(AgentsService).runAgenticMerge(workdir, conflicts, 'anthropic');
   await TestBed.inject(AgentsStateService).waitForRun(id);
   const texts = [...service.asked[0]!.prompt.matchAll(/action="(\w+)">>>\n(.*)/g)].map(([, side, text]) => [
     side,
@@ -148,7 +160,11 @@ it('shows both sides of a conflict, and leaves no copy of theirs', async () => {
   ]);
   expect(texts).toEqual([
     ['conflict', join(workdir, 'a.txt')],
-    ['source', join(copy, 'a.txt')],
+    ['source', '//art/a.txt'],
+    ...['link', 'folder/a.txt', 'other/a.txt'].flatMap((name) => [
+      ['conflict', '(could not read)'],
+      ['source', `//art/${name}`],
+    ]),
   ]);
   expect(existsSync(copy)).toBe(false);
 });

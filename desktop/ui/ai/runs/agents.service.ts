@@ -107,7 +107,7 @@ export class AgentsService {
     const reviewed = review.localFileMap ?? new Map<string, string>();
     const run = createRun('code-review-fix', provider, `Fix — ${review.label}`, workdir, chainId);
     return this.beginAtOnce({ ...run, localFileMap: reviewed }, async () => {
-      const sentTexts = await readWholeTexts(provider, reviewed.values());
+      const sentTexts = await readWholeTexts(workdir, provider, reviewed.values());
       const localFileMap = new Map([...reviewed].filter(([, localPath]) => sentTexts.has(localPath)));
       this.agentsStateService.updateRun(run.id, { localFileMap, sentTexts });
       if (!sentTexts.size) throw new Error(NOTHING_TO_FIX);

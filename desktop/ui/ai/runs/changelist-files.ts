@@ -1,7 +1,7 @@
 import { cmdDescribeFstat } from '../../backend/index.ts';
 import { loadFile, lstatMany, parentPath, readFileHead } from '../../core/index.ts';
 import type { ProtoDetailedChange } from '../../schema/index.ts';
-import { isReallyWithin } from '../chat/workspace-path.ts';
+import { isLinked, isReallyWithin } from '../chat/workspace-path.ts';
 import type { AgentProvider } from './agent-run.ts';
 import { escapeUntrustedMarkers } from './untrusted-blocks.ts';
 
@@ -51,7 +51,8 @@ export async function getFilesWithContent(workdir: string, change: ProtoDetailed
     const localPath = localPaths.get(depotPath) ?? '';
     let content = localPath || action === 'delete' ? '' : unreadable;
     if (localPath && action !== 'delete') {
-      if (characters <= MOST_CHARACTERS) content = await readOwnFile(localPath);
+      if (characters <= MOST_CHARACTERS)
+        content = (await isLinked(workdir, localPath)) ? unreadable : await readFileSafe(localPath);
       characters += content.length;
       if (characters > MOST_CHARACTERS) content = '(total context limit reached — skipped)';
     }
@@ -75,12 +76,6 @@ async function findLocalPaths(workdir: string, files: string[]): Promise<Map<str
   }
 }
 
-/** A link could lead to anything that the person can read. */
-async function readOwnFile(path: string): Promise<string> {
-  const [status] = await lstatMany([path]);
-  return status?.isSymbolicLink ? unreadable : readFileSafe(path);
-}
-
 /** What a fix may not hold: these lines end its blocks. */
 const blockLines = /^=== (?:FILE: |END ===)/m;
 
@@ -89,13 +84,14 @@ const blockLines = /^=== (?:FILE: |END ===)/m;
  * only those lines that it knows.
  */
 export async function readWholeTexts(
+  workdir: string,
   provider: AgentProvider,
   paths: Iterable<string>,
 ): Promise<ReadonlyMap<string, string>> {
   const texts = new Map<string, string>();
   let characters = 0;
   for (const path of paths) {
-    const text = isImage(path) || /\p{Cc}/u.test(path) ? undefined : await readWholeText(path);
+    const text = isImage(path) || /\p{Cc}/u.test(path) ? undefined : await readWholeText(workdir, path);
     if (text === undefined || blockLines.test(text) || characters + text.length > MOST_CHARACTERS) continue;
     if (provider === 'anthropic' && escapeUntrustedMarkers(text) !== text) continue;
     texts.set(path, text);
@@ -105,8 +101,9 @@ export async function readWholeTexts(
 }
 
 /** The text of a file that is no longer than a model gets to see; nothing for links, bytes and other encodings. */
-export async function readWholeText(path: string): Promise<string | undefined> {
+export async function readWholeText(workdir: string, path: string): Promise<string | undefined> {
   try {
+    if (await isLinked(workdir, path)) return undefined;
     const [status] = await lstatMany([path]);
     const bytes = status?.isFile && status.size < MOST_BYTES_OF_FILE ? await loadFile(path) : undefined;
     if (!bytes || bytes.includes(0)) return undefined;

@@ -1,6 +1,7 @@
 import { cmdPrintToTemp } from '../../backend/index.ts';
 import { deletePathTree, parentPath } from '../../core/index.ts';
 import type { ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
+import { isLinked } from '../chat/workspace-path.ts';
 import { readFileSafe } from './changelist-files.ts';
 
 /** What stands on both sides of a conflict; nobody could merge one side alone. */
@@ -16,7 +17,8 @@ export async function readConflictSides(
   conflict: ProtoXQResolvePreviewResponse,
 ): Promise<ConflictSides> {
   const path = conflict.getClientfile();
-  return { mine: path ? await readFileSafe(path) : unreadable, theirs: await readTheirs(workdir, conflict) };
+  const isOwn = path !== '' && !(await isLinked(workdir, path));
+  return { mine: isOwn ? await readFileSafe(path) : unreadable, theirs: await readTheirs(workdir, conflict) };
 }
 
 async function readTheirs(workdir: string, conflict: ProtoXQResolvePreviewResponse): Promise<string> {

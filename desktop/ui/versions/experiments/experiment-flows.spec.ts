@@ -101,16 +101,19 @@ it('switches without a question while everything is saved, and else as the perso
   expect(workspace.read()).toEqual({ 'hull.png': 'painted' });
 });
 
-it('asks about new files only when somebody may want them saved, and keeps those that the experiment ignores', async () => {
+it.each([
+  ['offers to keep new files that the experiment ignores', { 'renders/a.png': 'new' }, true],
+  ['offers no way to keep new files that it would take', { 'renders/a.png': 'new', 'sketch.png': 'new' }, false],
+])('%s', async (_, changes, canKeep) => {
   await begin('Fog', { 'hull.png': 'fog', '.xqignore': '.orvik/\nrenders/\n' });
   await run('experiment.open', {}, {});
-  workspace.write({ 'renders/a.png': 'mine', 'sketch.png': 'mine' });
-  const open = () => run('experiment.open', { name: 'Fog' }, {});
-  expect((await open()).decision?.id).toBe('experiment.switch.confirm');
-  await save();
-  workspace.write({ 'renders/b.png': 'mine' });
-  expect((await open()).outcome).toBe('proceeded');
-  expect(workspace.read()).toMatchObject({ 'hull.png': 'fog', 'renders/b.png': 'mine' });
+  workspace.write(changes);
+  const asked = await run('experiment.open', { name: 'Fog' }, {});
+  const answers = ['saveAndSwitch', 'discardAndSwitch', ...(canKeep ? ['keepAndSwitch'] : [])];
+  expect(asked.decision?.options.map(({ id }) => id)).toEqual(answers);
+  if (!canKeep) return;
+  await run('experiment.open', { name: 'Fog' }, { 'experiment.switch.confirm': 'keepAndSwitch' });
+  expect(workspace.read()).toMatchObject({ 'hull.png': 'fog', ...changes });
 });
 
 it('goes on when the changes that were to be saved are gone by then', async () => {

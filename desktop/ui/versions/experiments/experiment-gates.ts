@@ -13,10 +13,10 @@ const gate = (id: string, title: string, prompt: string, options: readonly GateO
 
 const harmless = (answer: Answer): GateOption => ({ ...answer, enabled: true });
 
-export const SwitchAnswer = { Save: 'saveAndSwitch', Discard: 'discardAndSwitch' } as const;
+export const SwitchAnswer = { Save: 'saveAndSwitch', Discard: 'discardAndSwitch', Keep: 'keepAndSwitch' } as const;
 
-/** Asks what becomes of changes that are in no version, before other files take their place. */
-export const switchGate = (): DecisionGate =>
+/** Asks what becomes of changes that are in no version, before other files take their place. Some switches can keep them. */
+export const switchGate = (canKeep = false): DecisionGate =>
   gate(
     'experiment.switch.confirm',
     'You have unsaved changes',
@@ -34,8 +34,16 @@ export const switchGate = (): DecisionGate =>
         description: 'Switch without saving. Unsaved changes may be lost.',
         icon: 'tablerTrash',
       }),
+      ...(canKeep ? [keepAnswer] : []),
     ],
   );
+
+const keepAnswer = harmless({
+  id: SwitchAnswer.Keep,
+  label: 'Keep & Switch',
+  description: 'Switch without saving. All changed files stay in the folder as they are.',
+  icon: 'tablerArrowRight',
+});
 
 export const deleteGate = (label: string): DecisionGate =>
   gate(

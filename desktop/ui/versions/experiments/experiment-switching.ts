@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
+import { isStatusDeleted, RestoreMode } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
 import {
   CommandBus,
@@ -12,7 +13,6 @@ import {
   LoadingOverlayService,
   lstatMany,
 } from '../../core/index.ts';
-import { ProtoEnumRestoreOperation } from '../../schema/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { hasRealChanges, isRealChange } from '../real-changes.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
@@ -21,11 +21,9 @@ import { ExperimentSteps, type Stop } from './experiment-steps.ts';
 import { MAIN_EXPERIMENT_ID } from './experiment-tree.ts';
 import { ExperimentsService } from './experiments.service.ts';
 
-const { RESTOREOPERATION_NONE } = ProtoEnumRestoreOperation;
-
 /** What was decided about changes that are in no version. Nothing has been done about them yet. */
 export interface UnsavedChanges {
-  /** "none" also once they are saved or gone. */
+  /** "none" also once they are saved or gone, and where they stay as they are. */
   fate: 'none' | 'save' | 'discard';
   decidedAt: number;
   /** Said when the changes can't be saved. */
@@ -54,7 +52,7 @@ interface Question {
   gate?: DecisionGate;
   /** How the flow ends when nobody could look for changes. */
   unseen?: Stop;
-  /** Where the flow only goes to: nobody is asked about changes that stay as they are on the way. */
+  /** Where the flow only goes to: it can keep changes that stay as they are on the way. */
   goTo?: Deed['goTo'];
 }
 
@@ -89,33 +87,37 @@ export class ExperimentSwitching {
   /** Asks what becomes of unsaved changes, if there are any. */
   async resolveSwitchDecision(
     workdir: string,
-    { refusal, gate = switchGate(), unseen = 'cancelled', goTo }: Question,
+    { refusal, gate, unseen = 'cancelled', goTo }: Question,
   ): Promise<SwitchDecision> {
-    let hasChanges = false;
+    let [hasChanges, canKeep] = [false, false];
     const looked = await this.steps.attempt(async () => {
-      hasChanges = (await this.detectHasChanges(workdir)) && !(goTo && (await this.canAllStay(workdir, goTo.name)));
+      hasChanges = await this.detectHasChanges(workdir);
+      canKeep = hasChanges && goTo !== undefined && (await this.canKeepChanges(workdir, goTo.name));
     });
     if (!looked) return { stops: unseen };
-    const answer = hasChanges ? await this.decisionBroker.decide(gate) : undefined;
+    const question = gate ?? switchGate(canKeep);
+    const answer = hasChanges ? await this.decisionBroker.decide(question) : undefined;
     if (hasChanges && !answer) return { stops: 'cancelled' };
-    const fate = !hasChanges ? 'none' : answer === gate.options[0]!.id ? 'save' : 'discard';
+    const fates = ['save', 'discard'] as const;
+    const fate = fates[question.options.findIndex(({ id }) => id === answer)] ?? 'none';
     return { fate, decidedAt: Date.now(), refusal };
   }
 
-  /** Whether a switch leaves all changes as they are, as it does with new files that the experiment ignores. */
-  private canAllStay(workdir: string, name: string | undefined): Promise<boolean> {
-    return this.loadingOverlayService.cover('Detecting changes...', async () => {
-      try {
-        const ops = [...(await this.experimentsService.tryUseExperiment(workdir, name)).getOpsMap()];
-        const staying = new Map(ops.filter(([, result]) => result.getOp() === RESTOREOPERATION_NONE));
-        if (!staying.size) return false;
-        const items = (await this.ovkWorkspaceService.oneOffStatus(workdir, false, '')).getStatusesMap().values();
-        return [...items].filter(isRealChange).every((item) => staying.has(item.getPath()));
-      } catch {
-        // The switch says itself why it can't be done, once that was asked.
-        return false;
-      }
-    });
+  /**
+   * Whether a switch would leave all changes as they are, as it does with new files that the experiment ignores. It asks all the
+   * same: these files are listed no more, also after the way back, and somebody may want them saved here.
+   */
+  private async canKeepChanges(workdir: string, name: string | undefined): Promise<boolean> {
+    // A deleted file can come back.
+    if ([...this.ovkWorkspaceService.getStatusItems(workdir).values()].some(isStatusDeleted)) return false;
+    try {
+      await this.loadingOverlayService.cover('Detecting changes...', () =>
+        this.experimentsService.tryUseExperiment(workdir, name, RestoreMode.Safe),
+      );
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   /** Saves or drops the unsaved changes as decided, and does the deed. Fails before either when it can't be done. */

@@ -147,9 +147,9 @@ export class ExperimentsService {
     return this.serverCalls.run(workdir, () => cmdCreateExperiment({ workdir, name, dryRun: true }));
   }
 
-  /** Says what a switch would do to each file. Fails when it can't be done, even once nothing is unsaved. */
-  tryUseExperiment(workdir: string, name?: string): Promise<ProtoCmdRestoreVersion> {
-    return this.serverCalls.run(workdir, () => cmdUseExperiment({ workdir, name, dryRun: true }));
+  /** Fails when the files can't be brought to an experiment: in this mode, or without one even once nothing is unsaved. */
+  tryUseExperiment(workdir: string, name?: string, mode?: string): Promise<unknown> {
+    return this.serverCalls.run(workdir, () => cmdUseExperiment({ workdir, name, mode, dryRun: true }));
   }
 
   /** Fails when Main can't take an experiment over: as it is, or as it will be once the unsaved changes are saved. */

@@ -89,7 +89,11 @@ it('tracks, ignores, and stops tracking', async () => {
   ]);
   expect(await store.requestIncludes(W)).not.toContain('hull.png');
 
+  // A list made by hand lacks the store, one that a command has begun doesn't.
   const healed = vi.spyOn(TestBed.inject(TelemetryService), 'orvikIgnoreSelfHealed').mockReturnValue(undefined);
+  await ignoring.ensureOrvikIgnoredUIFlow(W);
+  expect(healed.mock.calls).toEqual([]);
+  writeFileSync(`${W}/.xqignore`, '*.png\n');
   await ignoring.ensureOrvikIgnoredUIFlow(W);
   await ignoring.ensureOrvikIgnoredUIFlow(W);
   expect(healed.mock.calls).toEqual([[W]]);
