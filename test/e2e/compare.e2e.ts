@@ -133,6 +133,8 @@ test('a person compares an open file with the server, settles a conflict by look
   const program = await startProgram({ folder: team.folder, workspace: team.ann.workdir });
   try {
     const { page } = program;
+    // The list of conflicts can be there while its dialog still grows: a click would meet another row, or none.
+    await page.emulateMedia({ reducedMotion: 'reduce' });
     const button = (name: string) => page.getByRole('button', { name, exact: true });
     const untilSides = (editor: string, lines: [string, string]): Promise<void> => {
       const firstLine = (side: string) => page.locator(`#${editor} .editor.${side} .view-line`).first().innerText();
