@@ -133,8 +133,6 @@ test('a person compares an open file with the server, settles a conflict by look
   const program = await startProgram({ folder: team.folder, workspace: team.ann.workdir });
   try {
     const { page } = program;
-    // The list of conflicts can be there while its dialog still grows: a click would meet another row, or none.
-    await page.emulateMedia({ reducedMotion: 'reduce' });
     const button = (name: string) => page.getByRole('button', { name, exact: true });
     const untilSides = (editor: string, lines: [string, string]): Promise<void> => {
       const firstLine = (side: string) => page.locator(`#${editor} .editor.${side} .view-line`).first().innerText();
@@ -152,7 +150,13 @@ test('a person compares an open file with the server, settles a conflict by look
     await button('Submit Changelist').click();
     await page.getByRole('textbox', { name: /description/i }).fill('Paint them again');
     await button('Submit').click();
-    await page.getByRole('button', { name: 'boat.txt' }).click();
+    // The rows can be there while their dialog still grows: a click then meets another one, or none.
+    const boat = page.getByRole('button', { name: 'boat.txt' });
+    const chooseBoat = async (): Promise<string | null> => {
+      await boat.click();
+      return boat.getAttribute('aria-current');
+    };
+    await until(chooseBoat, 'true');
     await untilSides('id-orvik-conflicts-modal-diff-editor', ['mine', 'theirs']);
     await page.getByText('@2 · bob').waitFor();
     assert.deepEqual(await barriers(page), []);
