@@ -150,13 +150,7 @@ test('a person compares an open file with the server, settles a conflict by look
     await button('Submit Changelist').click();
     await page.getByRole('textbox', { name: /description/i }).fill('Paint them again');
     await button('Submit').click();
-    // The rows can be there while their dialog still grows: a click then meets another one, or none.
-    const boat = page.getByRole('button', { name: 'boat.txt' });
-    const chooseBoat = async (): Promise<string | null> => {
-      await boat.click();
-      return boat.getAttribute('aria-current');
-    };
-    await until(chooseBoat, 'true');
+    await page.getByRole('button', { name: 'boat.txt' }).click();
     await untilSides('id-orvik-conflicts-modal-diff-editor', ['mine', 'theirs']);
     await page.getByText('@2 · bob').waitFor();
     assert.deepEqual(await barriers(page), []);

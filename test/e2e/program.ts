@@ -88,8 +88,12 @@ async function debuggingPort(profile: string, failed: () => string | undefined):
 /** The workspaces that windows were opened for. */
 const workspaces = new WeakMap<Page, string>();
 
-/** A window is there before its page, which may load a second time. */
+/**
+ * A window is there before its page, which may load a second time. Its dialogs appear at once: a click into one that still grows
+ * would meet another button, or none.
+ */
 async function whenLoaded(page: Page): Promise<Page> {
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.waitForFunction("globalThis.__pageHost && document.readyState === 'complete'");
   return page;
 }

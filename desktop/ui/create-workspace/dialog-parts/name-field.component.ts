@@ -23,7 +23,7 @@ import { generateWorkspaceName } from '../workspace-name.ts';
           [disabled]="isFixed()"
           (focus)="field.select()"
           (input)="name.set(field.value)"
-          (keydown.enter)="entered.emit()"
+          (keydown.enter)="$event.preventDefault(); entered.emit()"
         />
         @if (!isFixed()) {
           <button
