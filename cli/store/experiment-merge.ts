@@ -1,7 +1,7 @@
 import { Failure } from '../failure.ts';
 import { changeFiles } from './working/change-files.ts';
 import { findExperiment } from './experiments.ts';
-import { groundOf, layersIn, standOn } from './state/ground.ts';
+import { groundOf, layersIn, layersOf, standOn } from './state/ground.ts';
 import { findClash, sortChanges, type Both, type Origins, type Sorted } from './contents/merge.ts';
 import { change, withLock } from './working/change.ts';
 import { ObjectWriter } from './contents/objects.ts';
@@ -56,10 +56,7 @@ async function compareWithMain(store: Store, state: State, { name, unsaved }: Me
   if (next !== undefined && state.active === experiment.id) trees.theirs = next;
   const below = [...versionsSinceMain(state, experiment), startOf(state, experiment) ?? []].flat();
   const origins: Origins = {
-    line: [
-      { tree: trees.theirs, ground: layersIn(state, experiment).ground },
-      ...below.map((version) => ({ tree: version.tree, ground: groundOf(version) })),
-    ],
+    line: [{ tree: trees.theirs, ground: layersIn(state, experiment).ground }, ...below.map(layersOf)],
     grounds: [state.given ?? '', ...Array.from(state.versions, groundOf)],
   };
   return { main, experiment, trees, sorted: sortChanges(new TreeReader(store.folder), trees, origins) };

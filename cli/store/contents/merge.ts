@@ -1,4 +1,4 @@
-import { differences, sameContent, type Item, type TreeReader } from './tree.ts';
+import { differences, sameContent, type Item, type Layers, type TreeReader } from './tree.ts';
 
 /** A path that both sides have changed differently. An undefined item stands for a deleted file. */
 export interface Both {
@@ -16,12 +16,6 @@ export interface Sorted {
   grounds: [path: string, item: Item | undefined][];
   /** Texts too: lines that fit together can still contradict each other. */
   conflicts: Both[];
-}
-
-/** The files of a version, and the server revisions that they are based on: see ground.ts. */
-interface Layers {
-  tree: string;
-  ground: string;
 }
 
 /** What "theirs" was made of. */

@@ -209,6 +209,12 @@ export class CurrentReader extends TreeReader {
   }
 }
 
+/** The files of a version, and those that it was based on: a change is where they differ. Both are hashes of trees. */
+export interface Layers {
+  tree: string;
+  ground: string;
+}
+
 export interface Difference {
   path: string;
   from: Item | undefined;

@@ -1,17 +1,19 @@
 import { ObjectWriter } from '../contents/objects.ts';
 import type { Experiment, State, Store } from './model.ts';
 import { headIn } from './timeline.ts';
-import { differences, editTree, sameContent, TreeReader, unlessLost, type Edit } from '../contents/tree.ts';
+import {
+  differences,
+  editTree,
+  sameContent,
+  TreeReader,
+  unlessLost,
+  type Edit,
+  type Layers,
+} from '../contents/tree.ts';
 import type { Version } from './version-list.ts';
 
 // Besides its files, a version stores its ground: the tree of server revisions that these files are based on. Its
 // changes are the differences between the two. See docs/versions-and-server.md.
-
-/** The files of a version, and those that it was based on: a change is where they differ. Both are hashes of trees. */
-export interface Layers {
-  tree: string;
-  ground: string;
-}
 
 /** The key of the ground in `Version.taken`. */
 const serverLine = 'ORVIK_SERVER';
@@ -25,10 +27,12 @@ export function setGround(version: Version, ground: string): void {
   version.taken = { ...version.taken, [serverLine]: ground };
 }
 
+export const layersOf = (version: Version): Layers => ({ tree: version.tree, ground: groundOf(version) });
+
 /** The layers of a version. Where there is none, what the server has given stands in its place. */
 function layersAt({ versions, given = '' }: State, hash: string): Layers {
   const version = versions.get(hash);
-  return version ? { tree: version.tree, ground: groundOf(version) } : { tree: given, ground: given };
+  return version ? layersOf(version) : { tree: given, ground: given };
 }
 
 /** Those of the current version. */

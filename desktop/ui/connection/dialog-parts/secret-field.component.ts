@@ -24,7 +24,7 @@ import { IconButtonComponent, LabelledFieldComponent } from '../../core/index.ts
           [attr.aria-describedby]="error() ? errorId() : null"
           (focus)="field.select()"
           (input)="value.set(field.value)"
-          (keydown.enter)="$event.preventDefault(); entered.emit()"
+          (keydown.enter)="entered.emit()"
           (blur)="left.emit()"
         />
         @if (toggleId()) {

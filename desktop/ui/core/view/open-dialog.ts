@@ -30,7 +30,11 @@ export async function openDialog<Result, Data = unknown>(
     maxWidth: width,
     ...more,
   });
-  opened.beforeClosed().subscribe(swallowSecondClick);
+  opened.beforeClosed().subscribe(() => {
+    swallowSecondClick();
+    // Without animations the place before has the focus at once, and the Enter that closes the dialog would press it.
+    if (window.event instanceof KeyboardEvent) window.event.preventDefault();
+  });
   const result = await firstValueFrom(opened.afterClosed());
   returnToPlace(place);
   return result;

@@ -23,7 +23,7 @@ import { generateWorkspaceName } from '../workspace-name.ts';
           [disabled]="isFixed()"
           (focus)="field.select()"
           (input)="name.set(field.value)"
-          (keydown.enter)="$event.preventDefault(); entered.emit()"
+          (keydown.enter)="entered.emit()"
         />
         @if (!isFixed()) {
           <button

@@ -98,10 +98,7 @@ export class IntegrationSourceModalComponent {
   protected readonly rowId = (row: number): string => `id-orvik-copysource-clickable-child-${row}`;
 
   protected onKey(event: KeyboardEvent): void {
-    if (event.key === 'Enter') {
-      event.preventDefault();
-      return this.confirm();
-    }
+    if (event.key === 'Enter') return this.confirm();
     const place = placeAfterKey(event.key, this.sources.indexOf(this.selected()), this.sources.length);
     if (place === undefined) return;
     event.preventDefault();
