@@ -78,6 +78,8 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await until(async () => (await facts(window))[0], 'Dimensions\n30 × 40 px');
     assert.equal(await scrolled(), place, 'keys no longer mean the files behind the preview');
 
+    // A busy machine may leave a page no idle moment for minutes.
+    await window.evaluate('globalThis.requestIdleCallback = () => 0');
     assert.equal(await select('notes.lua'), 'proceeded');
     await until(
       async () => (await preview.locator('.view-line').first().innerText()).replaceAll('\u00a0', ' '),

@@ -55,6 +55,8 @@ export class DiffEditor {
     );
     this.comparison = this.widget.createViewModel({ original: original!, modified: modified! });
     this.widget.setModel(this.comparison);
+    // As in the editor of a text alone: the colours of what is in view don't wait.
+    this.widget.handleInitialized();
     const { classList } = this.widget.getContainerDomNode();
     classList.toggle('nothing-left', !left.text);
     classList.toggle('nothing-right', !right.text);

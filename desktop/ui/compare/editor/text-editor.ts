@@ -14,6 +14,8 @@ export class TextEditor {
   constructor({ editor, Uri }: EditorBundle, element: HTMLElement, { text, address }: AddressedText) {
     this.model = editor.createModel(text, undefined, Uri.parse(address));
     this.widget = editor.create(element, { ...readingOptions, automaticLayout: true, model: this.model });
+    // Colours what is in view as soon as its language is there. Else that waits until the page has nothing to do.
+    this.widget.handleInitialized?.();
   }
 
   focus(): void {
