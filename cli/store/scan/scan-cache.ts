@@ -1,4 +1,5 @@
 import { existsSync, openSync, readdirSync, readSync, rmSync } from 'node:fs';
+import { crc32 } from 'node:zlib';
 import { cachePath, quietly, readCache, replaceQuietly, writeCache } from '../disk/cache-file.ts';
 import { readFlags, readStored, withFile } from '../disk/digest.ts';
 import { statsAt, uniqueEnding } from '../disk/files.ts';
@@ -23,13 +24,13 @@ export interface TextFacts {
 
 /** A text that is on disk already. */
 export interface KeptText extends TextFacts {
-  /** Its file beside the cache, with offset and length. */
-  place: [file: string, start: number, length: number];
+  /** Its file beside the cache, with offset, length and checksum: a single wrong letter can make another hash. */
+  place: [file: string, start: number, length: number, sum: number];
 }
 
 export type CacheText = KeptText | (TextFacts & { text: string });
 
-const layout = 6;
+const layout = 7;
 
 /** The cache; nothing when there is none, or a damaged one. */
 export function readScanCache(folder: string): ScanCache | undefined {
@@ -38,14 +39,14 @@ export function readScanCache(folder: string): ScanCache | undefined {
   return Array.isArray(cache?.texts) && cache.texts.every(isKept) ? cache : undefined;
 }
 
-/** Reads a text; empty when its file is missing. */
-export function readText(folder: string, { place: [name, start, length] }: KeptText): Buffer {
+/** Reads a text; empty when its file is missing or damaged. */
+export function readText(folder: string, { place: [name, start, length, sum] }: KeptText): Buffer {
   const text = Buffer.allocUnsafeSlow(length);
   try {
     const read = withFile(openSync(cachePath(folder, name), readFlags), (file) =>
       readSync(file, text, 0, length, start),
     );
-    return text.subarray(0, read);
+    return text.subarray(0, read === length && crc32(text) === sum ? length : 0);
   } catch {
     return text.subarray(0, 0);
   }
@@ -70,7 +71,7 @@ export function writeScanCache(folder: string, cache: Omit<ScanCache, 'texts'>, 
     const [start, length] = [end, Buffer.byteLength(text)];
     parts.push(text);
     end += length;
-    return { folders, prints, isQuiet, place: [name, start, length] };
+    return { folders, prints, isQuiet, place: [name, start, length, crc32(text)] };
   });
   const used = isTooMany ? new Set<string>() : known;
   if (parts.length) {
@@ -96,27 +97,17 @@ export function findSeen(folder: string, { texts }: ScanCache, path: string): Se
   return text && parseSeen(readText(folder, text).toString())?.find((seen) => seen.path === path);
 }
 
-/** Parses a text; nothing when it is missing or damaged. */
-export function parseSeen(text: string): Seen[] | undefined {
-  try {
-    const all = JSON.parse(text) as Seen[];
-    return all.every(isWhole) ? all : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-/** A single wrong letter can leave JSON that lacks a field. */
-const isWhole = ({ path, kinds, names, sizes, stamps, hashes, states, missing }: Seen): boolean =>
-  [path, kinds].every((each) => typeof each === 'string') &&
-  [names, sizes, stamps, hashes, states, missing].every(Array.isArray);
+/** Parses a text; nothing when it was missing or damaged. */
+export const parseSeen = (text: string): Seen[] | undefined => (text ? (JSON.parse(text) as Seen[]) : undefined);
 
 /** Hashes of files that commands have read or written since the last scan, by folder and name. */
 export type Learned = Map<string, Map<string, Known>>;
 
 type LearnedRow = [folder: string, names: [name: string, known: Known][]];
 
-/** One line for each command that has added hashes. */
+const withSum = (rows: string): string => `${crc32(rows)}${rows}`;
+
+/** One line for each command that has added hashes, each after its checksum. */
 function learnedText(folder: string): string {
   try {
     return readStored(cachePath(folder, 'learned')).toString();
@@ -129,7 +120,9 @@ export function readLearned(folder: string): Learned {
   const learned: Learned = new Map();
   for (const line of learnedText(folder).split('\n').slice(0, -1))
     try {
-      for (const [path, names] of JSON.parse(line) as LearnedRow[]) {
+      const rows = line.slice(line.indexOf('['));
+      if (line !== withSum(rows)) continue;
+      for (const [path, names] of JSON.parse(rows) as LearnedRow[]) {
         const known = learned.get(path) ?? new Map<string, Known>();
         for (const [name, fact] of names) known.set(name, fact);
         learned.set(path, known);
@@ -155,7 +148,7 @@ export function learn(folder: string, facts: Iterable<readonly [path: string, kn
     names.push([path.slice(at + 1), known]);
   }
   if (!rows.length) return;
-  replaceQuietly(folder, cachePath(folder, 'learned'), [learnedText(folder), `${JSON.stringify(rows)}\n`]);
+  replaceQuietly(folder, cachePath(folder, 'learned'), [learnedText(folder), `${withSum(JSON.stringify(rows))}\n`]);
 }
 
 export function forgetLearned(folder: string): void {
