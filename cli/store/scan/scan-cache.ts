@@ -24,13 +24,16 @@ export interface TextFacts {
 
 /** A text that is on disk already. */
 export interface KeptText extends TextFacts {
-  /** Its file beside the cache, with offset, length and checksum: a single wrong letter can make another hash. */
-  place: [file: string, start: number, length: number, sum: number];
+  /**
+   * Its file beside the cache, with offset and length. The checksum tells of a wrong letter that makes another hash; older
+   * programs have written none.
+   */
+  place: [file: string, start: number, length: number, sum?: number];
 }
 
 export type CacheText = KeptText | (TextFacts & { text: string });
 
-const layout = 7;
+const layout = 6;
 
 /** The cache; nothing when there is none, or a damaged one. */
 export function readScanCache(folder: string): ScanCache | undefined {
@@ -46,7 +49,8 @@ export function readText(folder: string, { place: [name, start, length, sum] }: 
     const read = withFile(openSync(cachePath(folder, name), readFlags), (file) =>
       readSync(file, text, 0, length, start),
     );
-    return text.subarray(0, read === length && crc32(text) === sum ? length : 0);
+    const isDamaged = sum !== undefined && crc32(text) !== sum;
+    return text.subarray(0, isDamaged ? 0 : read);
   } catch {
     return text.subarray(0, 0);
   }
@@ -97,8 +101,20 @@ export function findSeen(folder: string, { texts }: ScanCache, path: string): Se
   return text && parseSeen(readText(folder, text).toString())?.find((seen) => seen.path === path);
 }
 
-/** Parses a text; nothing when it was missing or damaged. */
-export const parseSeen = (text: string): Seen[] | undefined => (text ? (JSON.parse(text) as Seen[]) : undefined);
+/** Parses a text; nothing when it is missing or damaged. */
+export function parseSeen(text: string): Seen[] | undefined {
+  try {
+    const all = JSON.parse(text) as Seen[];
+    return all.every(isWhole) ? all : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** A single wrong letter can leave JSON that lacks a field. */
+const isWhole = ({ path, kinds, names, sizes, stamps, hashes, states, missing }: Seen): boolean =>
+  [path, kinds].every((each) => typeof each === 'string') &&
+  [names, sizes, stamps, hashes, states, missing].every(Array.isArray);
 
 /** Hashes of files that commands have read or written since the last scan, by folder and name. */
 export type Learned = Map<string, Map<string, Known>>;
@@ -107,7 +123,7 @@ type LearnedRow = [folder: string, names: [name: string, known: Known][]];
 
 const withSum = (rows: string): string => `${crc32(rows)}${rows}`;
 
-/** One line for each command that has added hashes, each after its checksum. */
+/** One line for each command that has added hashes, each after its checksum; older programs have written none. */
 function learnedText(folder: string): string {
   try {
     return readStored(cachePath(folder, 'learned')).toString();
@@ -121,7 +137,7 @@ export function readLearned(folder: string): Learned {
   for (const line of learnedText(folder).split('\n').slice(0, -1))
     try {
       const rows = line.slice(line.indexOf('['));
-      if (line !== withSum(rows)) continue;
+      if (line !== rows && line !== withSum(rows)) continue;
       for (const [path, names] of JSON.parse(rows) as LearnedRow[]) {
         const known = learned.get(path) ?? new Map<string, Known>();
         for (const [name, fact] of names) known.set(name, fact);
