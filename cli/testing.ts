@@ -294,8 +294,11 @@ export function assertTaken(args: readonly string[]): void {
 /** How long each test goes on that kills, damages or does things at random; `npm run torture` asks for more. */
 export const survivalTime = 1000 * Number(process.env['ORVIK_SURVIVAL_SECONDS'] ?? 12);
 
-/** Makes `Math.random` repeatable: the same seed gives the same numbers. Returns the seed. */
-export function seedChance(seed = Number(process.env['ORVIK_SEED'] ?? Date.now() % 2 ** 31)): number {
+/**
+ * Makes `Math.random` repeatable: the same seed gives the same numbers. Returns the seed.
+ * The usual run always has the same one, so that it fails by a change and not by chance; `npm run torture` has new ones.
+ */
+export function seedChance(seed = Number(process.env['ORVIK_SEED'] ?? 1)): number {
   let state = seed;
   Math.random = () => {
     state = (state + 0x6d2b79f5) | 0;

@@ -17,8 +17,9 @@ const seconds = Math.min(120, (minutes || 10) * 60);
 const end = Date.now() + (minutes || 10) * 60_000;
 let round = 0;
 do {
-  console.log(`Round ${++round}: ${files.length} tests, ${seconds} seconds each`);
-  const env = { ...process.env, ORVIK_SURVIVAL_SECONDS: `${seconds}` };
+  const seed = `${Date.now() % 2 ** 31}`;
+  console.log(`Round ${++round}: ${files.length} tests, ${seconds} seconds each, ORVIK_SEED=${seed}`);
+  const env = { ...process.env, ORVIK_SURVIVAL_SECONDS: `${seconds}`, ORVIK_SEED: seed };
   const { status } = spawnSync(process.execPath, ['--test', ...files], { cwd: root, env, stdio: 'inherit' });
   if (status) process.exit(status);
 } while (Date.now() < end);

@@ -4,7 +4,7 @@ import { parseAddress } from '../server/address.ts';
 import { contentPath } from '../server/contents.ts';
 import { openServer } from '../server/db.ts';
 import { hashFile } from '../store/disk/digest.ts';
-import { Killer, pick, survivalTime, Team } from '../testing.ts';
+import { Killer, pick, seedChance, survivalTime, Team } from '../testing.ts';
 
 const names = ['a', 'b', 'c/d', 'c/e', 'f'];
 
@@ -20,6 +20,7 @@ function checkContents(folder: string): void {
 }
 
 test('shelves, merges and resolves that are killed lose no work', async (context) => {
+  context.diagnostic(`ORVIK_SEED=${seedChance()}`);
   const contents = new Set<string>();
   /** Nothing that a merge could put together. */
   const newContent = (): string => {

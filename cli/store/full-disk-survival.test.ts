@@ -4,7 +4,7 @@ import { globSync, mkdtempSync, rmSync, statfsSync, writeFileSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { orvikHere, pick, survivalTime, Workspace } from '../testing.ts';
+import { orvikHere, pick, seedChance, survivalTime, Workspace } from '../testing.ts';
 import { savedFiles } from './testing.ts';
 
 // Starts itself again in a mount namespace, with a small disk of its own.
@@ -37,6 +37,7 @@ if (!disk)
 else await fillAndWork(disk);
 
 async function fillAndWork(folder: string): Promise<void> {
+  console.log(`ORVIK_SEED=${seedChance()}`);
   const workspace = await Workspace.make(orvikHere({}), join(folder, 'workspace'));
   const versions = new Map<string, Record<string, string>>();
   const known = new Set<string>();

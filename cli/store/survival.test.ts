@@ -2,10 +2,11 @@ import assert from 'node:assert/strict';
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { Killer, orvik, pick, survivalTime, Workspace } from '../testing.ts';
+import { Killer, orvik, pick, seedChance, survivalTime, Workspace } from '../testing.ts';
 import { savedFiles } from './testing.ts';
 
 test('no version is lost when runs are killed at any moment', async (context) => {
+  context.diagnostic(`ORVIK_SEED=${seedChance()}`);
   using workspace = await Workspace.make();
   const killer = new Killer();
   /** What was reported as made and not asked to be removed. */
@@ -58,6 +59,7 @@ test('no version is lost when runs are killed at any moment', async (context) =>
 });
 
 test('a restore or switch is finished by the run that is asked to end, or by the next one', async (context) => {
+  context.diagnostic(`ORVIK_SEED=${seedChance()}`);
   using workspace = await Workspace.make(orvik);
   const paths = Array.from({ length: 500 }, (_, i) => `${i % 7}/${i}`);
   const fill = (text: string): void => workspace.write(Object.fromEntries(paths.map((path) => [path, text])));

@@ -11,7 +11,7 @@ import {
   cmdTrack,
 } from '../backend/index.ts';
 import { ConnectionService } from '../connection/index.ts';
-import { Analytics, CommandBus, CommandInvoker, GateDialog, messagesSince } from '../core/index.ts';
+import { Analytics, CommandBus, CommandInvoker, currentMessageSeq, GateDialog, messagesSince } from '../core/index.ts';
 import type { ProtoXQChangesResponse } from '../schema/index.ts';
 import { ChangelistsService, ShelvingService, XQOpenedService, XQSyncService } from '../server-data/index.ts';
 import { click, fill } from '../testing/dialogs.ts';
@@ -223,13 +223,11 @@ it('gives nothing up, saves nothing and makes nothing for what is cancelled or r
   for (const round of rounds)
     for (const { what, begin, clicks, gates, says } of [...whileUnsaved, ...(round === rounds[0] ? whileOpen : [])]) {
       answers = { ...round, ...gates };
-      const said = messagesSince(0).length;
+      const first = currentMessageSeq();
       const attempt = begin();
       await clicks?.();
       await attempt;
-      const words = messagesSince(0)
-        .slice(said)
-        .map(({ text }) => text);
+      const words = messagesSince(first).map(({ text }) => text);
       const about = `${what}, ${round['experiment.switch.confirm']}`;
       expect.soft(words, about).toEqual(says ? [expect.stringMatching(says)] : []);
       expect.soft(await belongings(), about).toEqual(before);

@@ -66,7 +66,7 @@ function memoryCalls(window: WindowState): Partial<Answers> {
 export function installNodeHost(options: NodeHostOptions = {}): NodeHost {
   if (folder) removeFolder();
   else process.once('exit', removeFolder);
-  // Specs share one page; a new host begins like a new window, in which no preferences are loaded.
+  // The tests of a file share one page; a new host begins like a new window, in which no preferences are loaded.
   Reflect.set(Prefs, 'loaded', undefined);
   folder = mkdtempSync(join(tmpdir(), 'page-'));
   const home = join(folder, 'home');
