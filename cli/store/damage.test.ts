@@ -82,6 +82,10 @@ describe('a damaged list of versions', { concurrency: 8 }, () => {
     empty: (path) => truncateSync(path),
     'cut short': (path) => truncateSync(path, readFileSync(path).length - 20),
     'no list': (path) => writeFileSync(path, '{}'),
+    'without the experiment that is checked out': (path) =>
+      writeFileSync(path, readFileSync(path, 'utf8').replace('"active":"ORVIK_MAIN"', '"active":"ORVIK_MAIO"')),
+    'without the name of an experiment': (path) =>
+      writeFileSync(path, readFileSync(path, 'utf8').replace('"label"', '"mabel"')),
     // The rows are only read by those who need them.
     'damaged in the middle': (path) => writeFileSync(path, readFileSync(path, 'utf8').replace(/\n\["\w{9}/, '\n["!')),
   };
@@ -131,9 +135,12 @@ describe('a damaged list of versions', { concurrency: 8 }, () => {
 
   test('a damaged lock holds nobody up', async () => {
     using workspace = await Workspace.make();
-    writeFileSync(join(workspace.root, '.orvik/lock'), 'no database at all');
-    workspace.write({ file: '1' });
-    await workspace.save('first');
+    const path = join(workspace.root, '.orvik/lock');
+    for (const wrongAt of [0, 16, 18, 28]) {
+      writeFileSync(path, wrongAt ? readFileSync(path).fill(0xff, wrongAt, wrongAt + 1) : 'no database at all');
+      workspace.write({ file: `${wrongAt}` });
+      await workspace.save('another');
+    }
   });
 });
 

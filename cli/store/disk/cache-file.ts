@@ -1,5 +1,6 @@
 import { closeSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { crc32 } from 'node:zlib';
 import { readStored } from './digest.ts';
 import { createFile, replaceWith } from './files.ts';
 
@@ -9,7 +10,13 @@ import { createFile, replaceWith } from './files.ts';
 interface Line {
   layout: number;
   home: string;
+  /** Last in the line: the checksum of all else, since a wrong letter can leave JSON. Older programs wrote none. */
+  sum?: number;
 }
+
+const sumStart = ',"sum":';
+
+const sumOf = (parts: readonly (string | Uint8Array)[]): number => parts.reduce((sum, part) => crc32(part, sum), 0);
 
 /**
  * Identifies this folder on this disk. A cache that was copied or downloaded with the workspace has another identity,
@@ -37,8 +44,11 @@ export function readCache<H>(folder: string, name: string, layout: number): { he
   try {
     const bytes = readStored(cachePath(folder, name));
     const start = bytes.indexOf('\n') + 1;
-    const { layout: own, home, ...header } = JSON.parse(bytes.toString('utf8', 0, start)) as Line;
-    return own === layout && home === homeOf(folder) ? { header: header as H, rest: bytes.subarray(start) } : undefined;
+    const { layout: own, home, sum, ...header } = JSON.parse(bytes.toString('utf8', 0, start)) as Line;
+    if (own !== layout || home !== homeOf(folder)) return undefined;
+    const rest = bytes.subarray(start);
+    const isWhole = sum === undefined || sum === sumOf([bytes.subarray(0, bytes.lastIndexOf(sumStart, start)), rest]);
+    return isWhole ? { header: header as H, rest } : undefined;
   } catch {
     return undefined;
   }
@@ -53,8 +63,8 @@ export function writeCache(
   parts: readonly (string | Uint8Array)[],
 ): void {
   quietly(() => {
-    const line = `${JSON.stringify({ layout, home: homeOf(folder), ...header })}\n`;
-    replaceQuietly(folder, cachePath(folder, name), [line, ...parts]);
+    const line = JSON.stringify({ layout, home: homeOf(folder), ...header }).slice(0, -1);
+    replaceQuietly(folder, cachePath(folder, name), [`${line}${sumStart}${sumOf([line, ...parts])}}\n`, ...parts]);
   });
 }
 

@@ -45,9 +45,10 @@ test('what commands have learned of files adds up, also behind a damaged line', 
   );
 });
 
-for (const [what, good, bad] of [
-  ['lacks a field', /"names"/g, '"nam_s"'],
-  ['has a wrong letter in a hash', /(?<="stage":")\w/g, 'x'],
+for (const [what, kind, good, bad] of [
+  ['lacks a field', 'texts-', /"names"/g, '"nam_s"'],
+  ['has a wrong letter in a hash', 'texts-', /(?<="stage":")\w/g, 'x'],
+  ['has a wrong letter in its rules', 'status', /(?<="rules":")\[/g, 'Y'],
 ] as const)
   test(`everything is scanned anew when the memory of the last scan ${what}`, async () => {
     using workspace = await Workspace.make();
@@ -56,15 +57,15 @@ for (const [what, good, bad] of [
       await workspace.save(text);
     }
     const folder = join(workspace.root, '.orvik/cache');
-    const texts = (): string[] =>
-      readdirSync(folder).flatMap((name) => (name.startsWith('texts-') ? join(folder, name) : []));
+    const files = (start: string): string[] =>
+      readdirSync(folder).flatMap((name) => (name.startsWith(start) ? join(folder, name) : []));
     // What has just been written could change once more without a new time: its hash isn't trusted yet.
     const isTrusted = async (): Promise<boolean> => {
       await workspace.status();
-      return texts().some((path) => /"stage":"\w.*"stamps":\[[\d.]+,[1-9]/.test(readFileSync(path, 'utf8')));
+      return files('texts-').some((path) => /"stage":"\w.*"stamps":\[[\d.]+,[1-9]/.test(readFileSync(path, 'utf8')));
     };
     await until(isTrusted, true);
-    for (const path of texts()) writeFileSync(path, readFileSync(path, 'utf8').replaceAll(good, bad));
+    for (const path of files(kind)) writeFileSync(path, readFileSync(path, 'utf8').replaceAll(good, bad));
     workspace.write({ a: '2', b: '2' });
     assert.deepEqual(Object.keys(await workspace.status()).sort(), ['a', 'b']);
   });
