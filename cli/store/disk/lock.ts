@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { Failure } from '../../failure.ts';
 import { nameRefused } from '../../files.ts';
-import { statsAt } from './files.ts';
 
 /** Milliseconds to wait for the lock. Large syncs hold it for long. */
 const patience = 60 * 60_000;
@@ -35,7 +34,7 @@ interface Lock {
  * Takes an exclusive lock on the store until it is closed. It is that of an empty SQLite database, which the system
  * releases when a process dies.
  */
-export function takeLock(folder: string): Lock {
+export function takeLock(folder: string, isMended = false): Lock {
   if (isHeldHere(folder)) throw new Error(`This run waits for itself at ${folder}.`);
   const path = join(folder, 'lock');
   // Not imported above: it loads slowly, and most runs only read.
@@ -55,7 +54,7 @@ export function takeLock(folder: string): Lock {
   } catch (error) {
     database?.close();
     const code = ((error as { errcode?: number }).errcode ?? 0) & 0xff;
-    if (damages.includes(code) && isEmptied(path)) return takeLock(folder);
+    if (damages.includes(code) && !isMended && isEmptied(path)) return takeLock(folder, true);
     nameRefused(path, error);
     throw reasons[code] ? new Failure('refused', reasons[code]) : error;
   }
@@ -63,7 +62,6 @@ export function takeLock(folder: string): Lock {
 
 /** The database holds nothing, so nothing is lost. Truncates instead of deleting, since another process may have it open. */
 function isEmptied(path: string): boolean {
-  if (!statsAt(path)?.size) return false;
   try {
     truncateSync(path);
     return true;

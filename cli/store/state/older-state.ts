@@ -1,5 +1,5 @@
 import { groundOf, hasGround, inOrder, setGround } from './ground.ts';
-import type { State, Store } from './model.ts';
+import { newExperiment, type Experiment, type State, type Store } from './model.ts';
 import { learnMessage } from './version-files.ts';
 import type { Version } from './version-list.ts';
 
@@ -8,6 +8,12 @@ import type { Version } from './version-list.ts';
 
 /** There, state.json has everything in one line, and versions as an object by hash. */
 export const olderVersions = (versions: unknown): Version[] => Object.values(versions as Record<string, Version>);
+
+/** In the very first of them, Main has an object for its properties, no choices, and perhaps no target. */
+export const olderExperiment = (each: Experiment): Experiment =>
+  !each.properties || Array.isArray(each.properties)
+    ? each
+    : { ...newExperiment({ ...each, target: each.target ?? 'main' }), properties: [] };
 
 /**
  * There, only the files of versions have their messages, and a version without a ground has that of its nearest ancestor
