@@ -74,7 +74,11 @@ function readListing(hash: string, text: string): Folder {
 }
 
 const isRow = (row: unknown): boolean =>
-  Array.isArray(row) && ['F', 'D', 'L'].includes(row[1]) && row[3] >= 0 && row.slice(3, 5).every(Number.isSafeInteger);
+  Array.isArray(row) &&
+  ['F', 'D', 'L'].includes(row[1]) &&
+  row[3] >= 0 &&
+  Number.isSafeInteger(row[3]) &&
+  Number.isSafeInteger(row[4]);
 
 /** No `Map` could hold more files, and so no status and no restore. */
 const mostFiles = 2 ** 24;

@@ -9,16 +9,18 @@ const patience = 60 * 60_000;
 
 const readOnly = 'This workspace is read-only. Nothing was changed.';
 
-/** SQLite's result codes for a damaged database: says that it is read-only, malformed, no database at all. */
-const damages = [8, 11, 26];
-
-/** Messages by SQLite's result code: busy, full, can't open; and what could not be mended. */
+/** Messages by SQLite's result code: busy, read-only, malformed, full, can't open, no database. */
 const reasons: Record<number, string> = {
   5: 'Another orvik process has been working here for an hour. Try again when it is done.',
+  8: readOnly,
+  11: readOnly,
   13: 'The disk is full.',
   14: readOnly,
-  ...Object.fromEntries(damages.map((code) => [code, readOnly])),
+  26: readOnly,
 };
+
+/** The codes of a damaged database. A single wrong letter can also say that it is read-only. */
+const damages = [8, 11, 26];
 
 /** The folders that this process has locked. */
 const held = new Set<string>();
