@@ -78,7 +78,7 @@ const isRow = (row: unknown): boolean =>
   ['F', 'D', 'L'].includes(row[1]) &&
   row[3] >= 0 &&
   Number.isSafeInteger(row[3]) &&
-  Number.isSafeInteger(row[4]);
+  Number.isInteger(row[4]);
 
 /** No `Map` could hold more files, and so no status and no restore. */
 const mostFiles = 2 ** 24;
