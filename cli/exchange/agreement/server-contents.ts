@@ -5,7 +5,7 @@ import { fileOnDisk } from '../../server/disk.ts';
 import { isExecutable, isLink } from '../../server/file-type.ts';
 import type { Had } from '../../server/have.ts';
 import { isDeleted, type Revision } from '../../server/revisions.ts';
-import { openSite } from '../../server/site.ts';
+import { openSite, type Site } from '../../server/site.ts';
 import { isSafePath } from '../../server/view.ts';
 import type { CommandLine } from '../../settings.ts';
 import { digestOf, hashFile } from '../../store/disk/digest.ts';
@@ -96,8 +96,8 @@ export function contentAt(path: string): string {
 }
 
 /** The same for a file of the client workspace; empty where there is none. */
-export const contentOnDisk = (work: Work, local: string): string =>
-  fileOnDisk(work, local) ? contentAt(work.paths.absolute(local)) : '';
+export const contentOnDisk = (site: Site, local: string): string =>
+  fileOnDisk(site, local) ? contentAt(site.paths.absolute(local)) : '';
 
 /** Whether the executable bit isn't that of a revision. */
 export const runsOtherwise = ({ store }: Work, stats: Stats, { type }: Pick<Revision, 'type'>): boolean =>
