@@ -169,21 +169,23 @@ export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' 
   };
   /** Whether folders exist, by path. */
   const folders = new Map([['.', true]]);
-  const isThere = (path: string, wanted: string): boolean => {
+  /** Fails where something else lies in the place of a folder that a new file needs. */
+  const isThere = (path: string, wanted?: string): boolean => {
     let found = folders.get(path);
     if (found === undefined) {
       const stats = isThere(dirname(path), wanted) ? statsAt(diskPath(root, path)) : undefined;
       found = stats?.isDirectory() ?? false;
-      if (stats && !found && !going.has(path)) refuse(`"${path}" is in the way of "${wanted}".`);
+      if (wanted && stats && !found && !going.has(path)) refuse(`"${path}" is in the way of "${wanted}".`);
       folders.set(path, found);
     }
     return found;
   };
   const open = new Set<string>();
   const written = Map.groupBy(pathsOf(writes), dirname);
-  for (const [parent, paths] of [...Map.groupBy(deletes, dirname), ...written]) {
+  // Those of new files first, since each folder is looked at only once. What is to be deleted needs none.
+  for (const parent of [...written.keys(), ...new Set(deletes.map(dirname))]) {
     let folder = parent;
-    while (!isThere(folder, paths[0]!)) folder = dirname(folder);
+    while (!isThere(folder, written.get(parent)?.[0])) folder = dirname(folder);
     if (open.has(folder)) continue;
     if (!isOpen(diskPath(root, folder))) refuse(`The folder "${folder}" can't be changed.`);
     open.add(folder);
