@@ -11,7 +11,17 @@ import { shelvedFiles } from '../server/shelves.ts';
 import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
-import { openMerged, join, lookAt, moveBack, type Content, type Joined, type Place, type Merged } from './merge-in.ts';
+import {
+  isMadeAnew,
+  join,
+  lookAt,
+  moveBack,
+  openMerged,
+  type Content,
+  type Joined,
+  type Merged,
+  type Place,
+} from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends CommandLine {
@@ -45,8 +55,9 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
       if (!resolve) continue;
       const place = lookAt(work, path, local);
       const joined = input.mine || input.theirs ? side(input) : merge(work, contents, place, resolve);
-      if (joined.how) settled.push(settle(work, place, resolve, joined, input.theirs && !merged.has(path)));
-      else skipped.push(name);
+      if (!joined.how) skipped.push(name);
+      else if (input.theirs && isMadeAnew(place)) settled.push(letBe(place, resolve));
+      else settled.push(settle(work, place, resolve, joined, input.theirs && !merged.has(path)));
     }
     if (input.theirs) settled.push(...moveBack(work, givenUp(work, settled)));
     contents.settle();
@@ -94,6 +105,18 @@ function givenUp({ server }: Work, settled: readonly Merged[]): OpenFile[] {
   const sources = new Map(shelved.map(({ path, source }) => [path, source]));
   return settled.flatMap(({ open }) => (sources.get(open.path) === open.source ? [] : open));
 }
+
+/**
+ * Gives up that a file was deleted here, but not what somebody has made in its place since. That is a change of the revision
+ * that was deleted, so whoever brings the side of the others again is asked about it.
+ */
+const letBe = (place: Place, resolve: Resolve): Merged => ({
+  place,
+  open: place.open!,
+  resolves: [{ ...resolve, how: 'theirs' }],
+  isDone: true,
+  ...(isNewer(resolve) && !resolve.theirs && { had: 0 }),
+});
 
 /** What a resolve changes about an open file. `isGivenUp`: somebody wants nothing there but what the others have. */
 function settle(
