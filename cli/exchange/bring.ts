@@ -2,7 +2,7 @@ import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
 import { forbidWriting } from '../server/disk.ts';
-import { closeFiles, openFiles, type OpenFile } from '../server/opened.ts';
+import { closeFiles, openFiles } from '../server/opened.ts';
 import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { ignoreFile, rulesIn } from '../store/scan/rules.ts';
 import type { State } from '../store/state/model.ts';
@@ -163,9 +163,7 @@ async function giveUpOpenFiles(
   const givenUp = [...openFiles(server, client.name).values()].filter(({ path }) =>
     isWhole ? isInStore(view.toLocal(path) ?? '') : chosen.has(path),
   );
-  // An old place may lie in another workspace, which this one doesn't change.
-  const isMovedHere = ({ source }: OpenFile): boolean => isInStore(view.toLocal(source) ?? '');
-  const back = moveBack(work, givenUp.filter(isMovedHere));
+  const back = moveBack(work, givenUp);
   if (back.length) await openMerged(work, state, back, since);
   closeFiles(work, givenUp);
 }

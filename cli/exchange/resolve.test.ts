@@ -163,23 +163,24 @@ for (const [what, made, theirs, open, command = theirSide] of [
     assert.deepEqual(ann.files(), isNewer ? theirs : { ...made, new: 'theirs' });
   });
 
-test("the others' side of a file that came from outside the workspace leaves its old place alone", async () => {
-  using team = await Team.make({ old: 'moving', 'game/other': '1' });
-  const { ann, bob } = team;
-  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
-  await work(ann, { 'game/new': 'theirs' });
-  await ann.run('submit', 'cl', '--description', 'First');
-  await work(bob, { 'game/other': '2' });
-  renameSync(join(bob.root, 'old'), join(bob.root, 'game/new'));
-  await bob.run('reconcile', 'included');
-  const game = await Workspace.make(orvikHere(team.env), join(bob.root, 'game'));
-  assert.match(await game.failure('submit', 'cl', '--description', 'Second'), /^submit\/3/);
-  await game.run('resolve', 'xq', '--theirs', 'new');
-  await game.run('submit', 'cl', '3');
-  await ann.run('sync', 'changelist', '--rebase');
-  assert.deepEqual(ann.files(), { 'game/new': 'theirs', 'game/other': '2', old: 'moving' });
-  assert.equal((await bob.status())['old'], 16);
-});
+for (const command of [theirSide, byForce])
+  test(`the others' side of a file that came from outside the workspace leaves its old place alone: ${command[0]}`, async () => {
+    using team = await Team.make({ old: 'moving', 'game/other': '1' });
+    const { ann, bob } = team;
+    for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
+    await work(ann, { 'game/new': 'theirs' });
+    await ann.run('submit', 'cl', '--description', 'First');
+    await work(bob, { 'game/other': '2' });
+    renameSync(join(bob.root, 'old'), join(bob.root, 'game/new'));
+    await bob.run('reconcile', 'included');
+    const game = await Workspace.make(orvikHere(team.env), join(bob.root, 'game'));
+    assert.match(await game.failure('submit', 'cl', '--description', 'Second'), /^submit\/3/);
+    await game.run(...command, '--', 'new');
+    await game.run('submit', 'cl', '3');
+    await ann.run('sync', 'changelist', '--rebase');
+    assert.deepEqual(ann.files(), { 'game/new': 'theirs', 'game/other': '2', old: 'moving' });
+    assert.equal((await bob.status())['old'], 16);
+  });
 
 test('a merge is submitted, even if the newer revisions that it met were kept', async () => {
   const dev = '//depot/dev';
