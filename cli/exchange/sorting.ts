@@ -89,7 +89,8 @@ function replacedByForce(
     const opened = open.get(path);
     if (named.has(local) || (opened ? !isRemade(work, opened) : had)) return true;
     if (revisionsAt(server, [path]).some(({ hash }) => hash === mine)) return true;
-    kept ??= unlessLost(() => neededContents(store, state), new Set());
+    // What is only staged would go from there, too.
+    kept ??= unlessLost(() => neededContents(store, { ...state, stage: null }), new Set());
     return kept.has(mine);
   };
 }
