@@ -160,6 +160,22 @@ it('never overwrites work without a question, whether it is checked out or not',
   expect(read(bob, 'boat.txt')).toBe('oars\n');
 });
 
+it('asks only about conflicts with the shelf that comes', async () => {
+  await edit(ann, 'boat.txt', 'sails\n');
+  const first = await shelve();
+  await edit(ann, 'crab.txt', 'claws\n');
+  const second = await shelve();
+  replaceFile(join(bob, 'boat.txt'), 'oars\n');
+  const waiting = flows.unshelveUIFlow(bob, first);
+  await answer('unshelve-target-clickable-confirm');
+  await answer('conflicts-modal-clickable-cancel');
+  await waiting;
+  const other = flows.unshelveUIFlow(bob, second);
+  await answer('unshelve-target-clickable-confirm');
+  await other;
+  expect([read(bob, 'boat.txt'), read(bob, 'crab.txt')]).toEqual(['oars\n', 'claws\n']);
+});
+
 it('takes files over from another stream', async () => {
   await TestBed.inject(XQStreamService).switchStream(bob, dev);
   await TestBed.inject(XQSyncService).syncChangelist(bob, '', { rebase: true });

@@ -124,11 +124,12 @@ export class UnshelveSteps {
     return (await openCrossStreamUnshelveModal(this.dialog, { shelfCl, ...detection }))?.stream ?? 'cancel';
   }
 
-  /** Lets the person resolve what now waits in the changelist, if anything does. */
-  async resolveConflicts(workdir: string, cl: string): Promise<void> {
+  /** Lets the person resolve what has come from a shelf and waits in the changelist, if anything does. */
+  async resolveConflicts(workdir: string, cl: string, shelfCl: string): Promise<void> {
     const options = { workdir, cl: isNumeric(cl) ? Number(cl) : 0 };
     const conflicts = await cmdListXQConflicts(options).catch(() => []);
-    if (conflicts.length) await this.serverConflicts.settle({ cwd: workdir, title: '', description: '', cl });
+    const isNew = conflicts.some((conflict) => conflict.getShelvedchange() === shelfCl);
+    if (isNew) await this.serverConflicts.settle({ cwd: workdir, title: '', description: '', cl });
   }
 
   private collectMyPendingChangelists(workdir: string): PendingChangelistOption[] {
