@@ -4,6 +4,7 @@ import {
   chmodSync,
   closeSync,
   mkdirSync,
+  mkdtempSync,
   openSync,
   readdirSync,
   readFileSync,
@@ -12,6 +13,7 @@ import {
   statSync,
   symlinkSync,
   unlinkSync,
+  utimesSync,
   writeFileSync,
   writeSync,
 } from 'node:fs';
@@ -97,6 +99,26 @@ describe('files out of the ordinary', { concurrency: 8, skip }, () => {
     assert.deepEqual(workspace.files(), { script: '#!/bin/sh' });
     await workspace.run('restore', 'version', second);
     assert.deepEqual(workspace.files(), { 'script*': '#!/bin/sh' });
+  });
+
+  test('files with dates that no calendar has are kept like any other', async () => {
+    // Few disks take such dates. That of the memory does.
+    using workspace = await Workspace.make(undefined, mkdtempSync('/dev/shm/orvik-'));
+    const dates = { far: 1e13, farther: 9.2e18, before: -9.2e18 };
+    const write = (content: string): void => {
+      for (const [path, date] of Object.entries(dates)) {
+        workspace.write({ [path]: content });
+        utimesSync(join(workspace.root, path), date, date);
+      }
+    };
+    write('one');
+    const first = await workspace.save('first');
+    assert.deepEqual(await workspace.status(), {});
+    write('two');
+    assert.deepEqual(await workspace.status(), { far: 256, farther: 256, before: 256 });
+    await workspace.save('second');
+    await workspace.run('restore', 'version', first);
+    assert.deepEqual(workspace.files(), { far: 'one', farther: 'one', before: 'one' });
   });
 
   test('what a file leaves empty takes no room', async () => {

@@ -8,6 +8,9 @@ import { storedText } from './contents/objects.ts';
 import type { Store } from './state/model.ts';
 import { differences, type Item, type TreeReader } from './contents/tree.ts';
 
+/** No `Date` is further away from 1970, in milliseconds. A broken archive can give files such a time all the same. */
+const farthest = 8.64e15;
+
 export function versionItem(store: Store, path: string, item: Item): ProtoVersionItem {
   const result = new ProtoVersionItem();
   result.setPath(path);
@@ -17,7 +20,7 @@ export function versionItem(store: Store, path: string, item: Item): ProtoVersio
   if (item.type === 'L') result.setSymlink(storedText(store.folder, item.hash));
   const stats = new ProtoVersionStats();
   stats.setSize(item.size);
-  stats.setMtime(item.mtime);
+  if (Math.abs(item.mtime) <= farthest) stats.setMtime(item.mtime);
   result.setStats(stats);
   return result;
 }

@@ -1,8 +1,12 @@
 import type { Stats } from 'node:fs';
 import { pause } from '../../../common/pause.ts';
 
-/** One number for mtime and ctime, for comparing both. */
-export const stampOf = (stats: Pick<Stats, 'mtimeMs' | 'ctimeMs'>): number => stats.mtimeMs + stats.ctimeMs;
+/**
+ * One number for mtime and ctime, for comparing both. Of an mtime beyond the year 2248 only the remainder counts: in the sum,
+ * a date millions of years away would leave no digits for the ctime.
+ */
+export const stampOf = ({ mtimeMs, ctimeMs }: Pick<Stats, 'mtimeMs' | 'ctimeMs'>): number =>
+  (mtimeMs % 2 ** 43) + ctimeMs;
 
 /**
  * The resolution of the file system's times in milliseconds, rounded up: two changes within it can have the same ctime.
