@@ -67,6 +67,17 @@ export const placing =
     }
   };
 
+/**
+ * Wraps a command whose preview in some mode tells what would become of unsaved changes. A question to somebody waits for
+ * that, and must not wait until a large sync ends.
+ */
+export const answering =
+  <I extends { preview: boolean; mode: string | undefined }, R>(run: (input: I) => Promise<R>) =>
+  async (input: I): Promise<R> => {
+    const answer = (): Promise<R> => run(input);
+    return input.preview && input.mode ? (await import('../store/disk/lock.ts')).inHaste(answer) : answer();
+  };
+
 /** Wraps a command that believes the server about which revisions lie in the folder. */
 export const believing =
   <I extends CommandLine, A extends unknown[], R>(run: (input: I, ...others: A) => Promise<R>) =>
