@@ -11,7 +11,9 @@ import { bringAgain } from './bring-again.ts';
 import { withLock } from './change.ts';
 import { objectPath } from '../contents/objects.ts';
 import { isCutOff } from './cut-off.ts';
+import { checkNames } from './names-alike.ts';
 import { pathsOf } from './new-folders.ts';
+import { topFolders } from '../scan/scan.ts';
 import type { State, Store } from '../state/model.ts';
 import { readState, stateToChange, storeAt, writeState } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
@@ -43,6 +45,7 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
     const state = stateToChange(store);
     const { given } = state;
     const from = state.head.hash;
+    const { head } = topFolders(state);
     const { plan: wanted, reply } = await work(state);
     if (!wanted?.writes.length && !wanted?.deletes.length) {
       writeState(store, state);
@@ -50,6 +53,7 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
     }
     const plan = { ...wanted, writes: protectGiven(store, state, wanted.writes), from };
     const inTheWay = checkWay(root, plan);
+    checkNames(store, head, plan);
     const { writes, deletes, since = { disk: Date.now(), here: Date.now() } } = plan;
     const undertaking: Undertaking = { mark: markOf(state), writes, deletes, since, given, from };
     noteUndertaking(folder, undertaking);
