@@ -1,4 +1,4 @@
-import { existsSync, realpathSync } from 'node:fs';
+import { existsSync, realpathSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { asOnDisk } from './disk-names.ts';
@@ -47,9 +47,12 @@ export function realPath(path: string): string {
 /** Equal for paths that differ only in case or Unicode normalisation, which some systems take for the same file. */
 export const folded = (path: string): string => path.normalize('NFC').toLowerCase();
 
-/** Equal for paths that this system takes for the same file. */
-export const foldedHere = (path: string): string =>
-  process.platform === 'win32' || process.platform === 'darwin' ? folded(asOnDisk(path)) : asOnDisk(path);
+/** The same for paths that the disk of a workspace takes for one file: on Linux, many USB sticks do that. */
+export function foldedIn(root: string): (path: string) => string {
+  const isSystem = process.platform === 'win32' || process.platform === 'darwin';
+  const isOneCase = isSystem || !!statSync(join(root, storeName.toUpperCase()), { throwIfNoEntry: false });
+  return isOneCase ? (path) => folded(asOnDisk(path)) : asOnDisk;
+}
 
 /** The folder of a path with "/" between its names; the root is "", and so is the folder that holds it. */
 export const folderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));

@@ -7,7 +7,7 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
-import { foldedHere } from '../paths.ts';
+import { foldedIn } from '../paths.ts';
 import { ownPending } from '../server/changelists.ts';
 import { allowWriting, fileFinder } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
@@ -272,9 +272,10 @@ function sentFromElsewhere({ store }: Work): (open: OpenFile) => boolean {
 }
 
 /** Tells which files go only to come back in other letters: some systems find them by both names. */
-function findRenamed({ server, client }: Work): (path: string) => boolean {
-  const alike = Map.groupBy(openFiles(server, client.name).keys(), foldedHere);
-  return (path) => alike.get(foldedHere(path))!.length > 1;
+function findRenamed({ server, client, paths }: Work): (path: string) => boolean {
+  const fold = foldedIn(paths.root);
+  const alike = Map.groupBy(openFiles(server, client.name).keys(), fold);
+  return (path) => alike.get(fold(path))!.length > 1;
 }
 
 /** Whether the server can hold a file of this name. Our own files pass too: they need no warning. */

@@ -1,5 +1,5 @@
 import { Failure } from '../failure.ts';
-import { foldedHere } from '../paths.ts';
+import { foldedIn } from '../paths.ts';
 import { fileFinder } from '../server/disk.ts';
 import type { Had } from '../server/have.ts';
 import { openFiles } from '../server/opened.ts';
@@ -39,11 +39,12 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
   const open: Record<string, LocalConflict> = {};
   let isOpen = false;
   const fileAt = fileFinder(work);
+  const fold = foldedIn(work.paths.root);
   // Where letters of another case make no difference, a file is found by its new name before it is renamed.
-  const going = new Map(plan.steps.flatMap(({ local, had, to }) => (to ? [] : [[foldedHere(local), had] as const])));
+  const going = new Map(plan.steps.flatMap(({ local, had, to }) => (to ? [] : [[fold(local), had] as const])));
   for (const step of plan.steps) {
     const { local, to } = step;
-    const renamed = to && going.get(foldedHere(local));
+    const renamed = to && going.get(fold(local));
     const had = step.had ?? renamed;
     const stats = fileAt(local);
     const isWork = stats && (had || !isFirstIgnoreFile(work.store.root, work.inStore(local)));

@@ -6,7 +6,7 @@ import {
 import { withLock } from '../database.ts';
 import { Failure, failureOf } from '../failure.ts';
 import { fill } from '../fill.ts';
-import { foldedHere } from '../paths.ts';
+import { foldedIn } from '../paths.ts';
 import type { Report } from '../reply.ts';
 import { nameOf, ownPending, submittedChangelists } from '../server/changelists.ts';
 import { setComplete } from '../server/clients.ts';
@@ -101,10 +101,11 @@ async function warningOf(consequence: string, work: () => Promise<unknown>): Pro
 /** Refuses to delete a file for everybody that has come back here since it was deleted, as by a restore. */
 function checkGone(work: Work, files: readonly OpenFile[]): void {
   const fileAt = fileFinder(work);
+  const fold = foldedIn(work.paths.root);
   // Some systems find a file that gets other letters by both names.
-  const coming = new Set(files.flatMap((file) => (isGoing(file) ? [] : foldedHere(file.path))));
+  const coming = new Set(files.flatMap((file) => (isGoing(file) ? [] : fold(file.path))));
   const back = files.find(
-    (file) => isGoing(file) && fileAt(work.view.toLocal(file.path)!) && !coming.has(foldedHere(file.path)),
+    (file) => isGoing(file) && fileAt(work.view.toLocal(file.path)!) && !coming.has(fold(file.path)),
   );
   if (back)
     throw new Failure(

@@ -1,6 +1,6 @@
 import { findClashes } from '../clashes.ts';
 import { Failure } from '../failure.ts';
-import { foldedHere } from '../paths.ts';
+import { foldedIn } from '../paths.ts';
 import { fileOnDisk } from './disk.ts';
 import { hadAt, hadBelow, type Had } from './have.ts';
 import { neighboursHere } from './neighbours.ts';
@@ -92,10 +92,11 @@ function clashesIn(
   isPart: boolean,
 ): ReadonlyMap<string, string> {
   const coming = [...targets].flatMap(([local, to]) => (to && !isDeleted(to) ? [local] : []));
-  if (!isPart) return findClashes(coming, foldedHere);
+  const fold = foldedIn(site.paths.root);
+  if (!isPart) return findClashes(coming, fold);
   const added = coming.filter((local) => !had.has(local));
   const others = [...neighboursHere(site, added)].filter((local) => !targets.has(local));
-  return added.length ? findClashes([...coming, ...others], foldedHere) : new Map();
+  return added.length ? findClashes([...coming, ...others], fold) : new Map();
 }
 
 /** What the client workspace would hold; nothing for files that it would not have. */

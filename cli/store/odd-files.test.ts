@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import {
   chmodSync,
   closeSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   openSync,
@@ -101,8 +102,9 @@ describe('files out of the ordinary', { concurrency: 8, skip }, () => {
     assert.deepEqual(workspace.files(), { 'script*': '#!/bin/sh' });
   });
 
-  test('files with dates that no calendar has are kept like any other', async () => {
-    // Few disks take such dates. That of the memory does.
+  // Few disks take such dates. That of the memory does.
+  const isWithoutDisk = !existsSync('/dev/shm') && 'there is no such disk';
+  test('files with dates that no calendar has are kept like any other', { skip: isWithoutDisk }, async () => {
     using workspace = await Workspace.make(undefined, mkdtempSync('/dev/shm/orvik-'));
     const dates = { far: 1e13, farther: 9.2e18, before: -9.2e18 };
     const write = (content: string): void => {

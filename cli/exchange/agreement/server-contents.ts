@@ -55,9 +55,9 @@ export function beginBringing({ store, server }: Work, edits: readonly Edit[], h
     if (item) writes.push([path, item]);
     else deletes.push(path);
   }
-  checkNesting(writes);
-  const supply = suppliesOf(server);
   const { root, folder } = store;
+  checkNesting(root, writes);
+  const supply = suppliesOf(server);
   const newFolders = fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
   return {
     finish: (onFile) => carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how }),

@@ -2,7 +2,7 @@ import { accessSync, constants, readlinkSync, rmdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { findNested } from '../../clashes.ts';
 import { Failure } from '../../failure.ts';
-import { foldedHere } from '../../paths.ts';
+import { foldedIn } from '../../paths.ts';
 import { RealFolders } from '../../real-folders.ts';
 import { isAnyAside, putBack } from './aside.ts';
 import { digestOf, hashFile } from '../disk/digest.ts';
@@ -151,8 +151,8 @@ function someOf(paths: readonly string[]): string {
 }
 
 /** Refuses a plan in which a file is also the folder of another: as a symlink, it would lead out of the workspace. */
-export function checkNesting(writes: Plan['writes']): void {
-  const nested = findNested(pathsOf(writes), foldedHere);
+export function checkNesting(root: string, writes: Plan['writes']): void {
+  const nested = findNested(pathsOf(writes), foldedIn(root));
   if (nested)
     throw new Failure('refused', `"${nested}" can't be a file and a folder at the same time. Nothing was changed.`);
 }
@@ -162,7 +162,7 @@ export function checkNesting(writes: Plan['writes']): void {
  * have to be removed for a file.
  */
 export function checkWay(root: string, { writes, deletes }: Pick<Plan, 'writes' | 'deletes'>): string[] {
-  checkNesting(writes);
+  checkNesting(root, writes);
   const going = new Set(deletes);
   const refuse = (reason: string): never => {
     throw new Failure('refused', `${reason} Nothing was changed.`);
