@@ -125,6 +125,8 @@ export interface HostCalls {
   makeWritable(path: string): void;
   rename(from: string, to: string): void;
   copy(from: string, to: string): void;
+  /** Copies, then deletes what hasn't changed meanwhile; fails when anything has. */
+  moveToOtherDisk(from: string, to: string): void;
   remove(path: string, options?: { recursive?: boolean }): void;
   makeTempDir(prefix: string): string;
   /** Copies or moves through the system's file manager, which asks its own questions; "ENOSYS" where it asks none. */

@@ -5,6 +5,7 @@ import { clipboardCalls } from './clipboard.ts';
 import { fileManagerCalls } from './file-manager.ts';
 import { threadedFileCalls } from './file-threads.ts';
 import { longFileCalls } from './files.ts';
+import { moveCalls } from './move.ts';
 import { openCalls } from './os-open.ts';
 import { windowCalls } from './window-calls.ts';
 
@@ -16,6 +17,7 @@ export function allCalls(window: AppWindow): Answers<Exclude<HostCallName, OwnCa
   return {
     ...threadedFileCalls,
     ...longFileCalls,
+    ...moveCalls,
     ...openCalls,
     ...clipboardCalls,
     ...fileManagerCalls,

@@ -138,8 +138,8 @@ const copying = new Set<string>();
 process.once('exit', () => copying.forEach(removeTemporary));
 
 /** A new file or folder gets its name only when it is complete, so that no half one is taken for the whole. */
-async function copy(from: string, to: string): Promise<void> {
-  const options: fs.CopyOptions = { recursive: true, verbatimSymlinks: true, preserveTimestamps: true };
+export async function copy(from: string, to: string, filter?: fs.CopyOptions['filter']): Promise<void> {
+  const options: fs.CopyOptions = { recursive: true, verbatimSymlinks: true, preserveTimestamps: true, filter };
   if (lstatOrNull(to)) return fs.promises.cp(from, to, options);
   const beside = besideOf(to);
   copying.add(beside);

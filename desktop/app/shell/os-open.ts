@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { constants } from 'node:fs';
-import { access, cp, lstat, mkdir, rm, stat, writeFile } from 'node:fs/promises';
+import { access, lstat, mkdir, realpath, stat, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { Answers } from './answers.ts';
+import { copyToMove, removeCopied } from './move.ts';
 import { launch, outputOf, startApart } from './processes.ts';
 
 const outsideSchemes = ['http:', 'https:', 'mailto:'];
@@ -84,17 +85,20 @@ async function registryValue(hive: 'HKLM' | 'HKCU', key: string): Promise<string
   }
 }
 
+/** Where disks appear on which the package looks for no trash: it would copy home, and delete without another look. */
+const withoutTrash = /^\/(run|dev|snap|var\/snap)\//;
+
 /** Moves an item to the trash in the person's home, which may be on another disk. */
 async function moveToOwnTrash(path: string): Promise<void> {
   await access(dirname(path), constants.W_OK); // else it could be copied, but not removed
   const trash = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'Trash');
   const name = randomUUID();
   for (const folder of ['files', 'info']) await mkdir(join(trash, folder), { recursive: true, mode: 0o700 });
-  await cp(path, join(trash, 'files', name), { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
+  const copied = await copyToMove(path, join(trash, 'files', name));
   const date = new Date().toLocaleString('sv').replace(' ', 'T');
   const info = `[Trash Info]\nPath=${pathToFileURL(path).pathname}\nDeletionDate=${date}\n`;
   await writeFile(join(trash, 'info', `${name}.trashinfo`), info);
-  await rm(path, { recursive: true });
+  await removeCopied(path, copied, 'the trash');
 }
 
 /** Calls that hand something to another program of the system. */
@@ -122,6 +126,9 @@ export const openCalls: Answers<
   registryValue,
   async trash(path) {
     await lstat(path); // the package ignores missing files silently
+    const item = resolve(path);
+    if (process.platform === 'linux' && withoutTrash.test(`${await realpath(dirname(item))}/`))
+      return moveToOwnTrash(item);
     const { default: trash } = await import('trash');
     try {
       await trash(path, { glob: false });
@@ -130,7 +137,7 @@ export const openCalls: Answers<
       delete (error as { dest?: string }).dest;
       // A trash belongs to each disk, and many have a top folder in which a person can't make theirs.
       if (process.platform !== 'linux' || (error as NodeJS.ErrnoException).syscall !== 'mkdir') throw error;
-      await moveToOwnTrash(resolve(path));
+      await moveToOwnTrash(item);
     }
   },
 };

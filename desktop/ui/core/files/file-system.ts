@@ -215,10 +215,25 @@ export function deleteFileForced(path: string): Promise<void> {
   return removeIfThere(path, false);
 }
 
+function refuseProtected(path: string): void {
+  if (isProtectedPath(path)) throw new Error(`refused to delete ${path}`);
+}
+
 /** Deletes a file, or a folder with all that is in it. */
 export async function deletePathTree(path: string): Promise<void> {
-  if (isProtectedPath(path)) throw new Error(`refused to delete ${path}`);
+  refuseProtected(path);
   await removeIfThere(path, true);
+}
+
+/** Renames an item, or copies it to another disk and deletes it here. */
+export async function movePath(from: string, to: string): Promise<void> {
+  try {
+    await renamePath(from, to);
+  } catch (error) {
+    if ((error as { code?: string }).code !== 'EXDEV') throw error;
+    refuseProtected(from);
+    await host().call('moveToOtherDisk', from, to);
+  }
 }
 
 export function toFileUrl(path: string): string {
