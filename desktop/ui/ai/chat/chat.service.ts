@@ -4,7 +4,7 @@ import type { ChatMessage, ToolResultBlock, ToolUse } from '../../../app/shared/
 import { hostChannel, Prefs } from '../../core/index.ts';
 import { followAnswer, STOPPED } from '../runs/provider-stream.ts';
 import { CHAT_TOOLS } from './chat-tool-schemas.ts';
-import { ChatTools } from './chat-tools.ts';
+import { ChatTools, type SeenFiles } from './chat-tools.ts';
 import { buildSystemPrompt } from './system-prompt.ts';
 
 export interface ShownMessage {
@@ -20,6 +20,7 @@ const MOST_REQUESTS = 8;
 class Conversation {
   readonly shown: ShownMessage[] = [];
   readonly history: ChatMessage[] = [];
+  readonly seen: SeenFiles = new Map();
 }
 
 /** Talks with a model about the open workspace, and runs the tools that it asks for. */
@@ -138,7 +139,7 @@ export class ChatService {
     const stop = new Promise<string>((resolve) =>
       signal.addEventListener('abort', () => resolve(stopped), { once: true }),
     );
-    return Promise.race([this.tools.executeTool(name, input), stop]);
+    return Promise.race([this.tools.executeTool(name, input, conversation.seen), stop]);
   }
 
   /** Answers with the message's place in the list. */

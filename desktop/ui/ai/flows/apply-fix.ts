@@ -24,11 +24,12 @@ export async function writeFix(
   path: string,
   { shown, content }: { shown: string; content: string },
 ): Promise<FixOutcome> {
-  if (await isLinked(workdir, path)) return 'link';
-  const current = await readWholeText(workdir, path);
-  if (current !== shown && current !== content) return 'changed';
-  await claimForWriting(workdir, path);
-  if (await isLinked(workdir, path)) return 'link';
-  await saveFile(path, content);
+  for (const step of [() => claimForWriting(workdir, path), () => saveFile(path, content)]) {
+    // Somebody may have saved it while the server was asked.
+    if (await isLinked(workdir, path)) return 'link';
+    const current = await readWholeText(workdir, path);
+    if (current !== shown && current !== content) return 'changed';
+    await step();
+  }
   return 'written';
 }
