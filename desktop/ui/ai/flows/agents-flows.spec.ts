@@ -7,13 +7,16 @@ import {
   cmdCreateChangelist,
   cmdCreateWorkspace,
   cmdListPendingChangelists,
+  setLauncher,
 } from '../../backend/index.ts';
 import { ConnectionService } from '../../connection/index.ts';
 import { getAppData, messagesSince } from '../../core/index.ts';
 import type { ProtoDetailedChange } from '../../schema/index.ts';
+import { runProcess } from '../../../app/shell/processes.ts';
 import { plugInAi } from '../../testing/ai-host.ts';
 import type { AiService } from '../../testing/ai-service.ts';
 import { click, drawn } from '../../testing/dialogs.ts';
+import { nodeLauncher } from '../../testing/node-launcher.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
 import type { AgentRun } from '../runs/agent-run.ts';
 import { AgentsStateService } from '../runs/agents-state.service.ts';
@@ -111,6 +114,17 @@ it('leaves files alone that have changed since, have become links, or whose bloc
     'Applied changes to 0 files. (1 rejected for security; 1 skipped: changed since the fix was generated)',
   );
   expect([read('a.txt'), read('../elsewhere'), newest().applied]).toEqual(['mine', 'b', undefined]);
+
+  // Somebody saves the file while the server checks it out.
+  const late = await fixOf({ 'c.txt': 'c' }, inFile(at('c.txt'), 'C'));
+  chmodSync(at('c.txt'), 0o444);
+  const saving = async (...[command, args, limit, options]: Parameters<typeof runProcess>) => {
+    if (options?.input?.includes('checkout')) writeFileSync(at('c.txt'), 'mine');
+    return runProcess(command, args, limit, options);
+  };
+  setLauncher(nodeLauncher({ run: saving }));
+  await apply(late);
+  expect([read('c.txt'), newest().applied]).toEqual(['mine', undefined]);
 
   const cut = { ...run, output: `=== FILE: ${at('a.txt')} ===\nhalf\n${inFile(at('b.txt'), 'B')}` };
   await flows.applyCodeReviewFix(cut);

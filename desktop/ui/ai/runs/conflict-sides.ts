@@ -1,7 +1,7 @@
 import { cmdPrintToTemp } from '../../backend/index.ts';
 import { deletePathTree, parentPath } from '../../core/index.ts';
 import type { ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
-import { isLinked } from '../chat/workspace-path.ts';
+import { isLinkedInClient } from '../chat/workspace-path.ts';
 import { readFileSafe } from './changelist-files.ts';
 
 /** What stands on both sides of a conflict; nobody could merge one side alone. */
@@ -17,7 +17,7 @@ export async function readConflictSides(
   conflict: ProtoXQResolvePreviewResponse,
 ): Promise<ConflictSides> {
   const path = conflict.getClientfile();
-  const isOwn = path !== '' && !(await isLinked(workdir, path));
+  const isOwn = path !== '' && !(await isLinkedInClient(workdir, path));
   return { mine: isOwn ? await readFileSafe(path) : unreadable, theirs: await readTheirs(workdir, conflict) };
 }
 
