@@ -48,7 +48,7 @@ function dirEntry(entry: fs.Dirent): DirEntry {
 }
 
 /** A new name in the same folder. */
-const besideOf = (path: string): string =>
+export const besideOf = (path: string): string =>
   join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString('hex')}.tmp`);
 
 /** Nobody knows a file by the name that it has until it is complete: the failure names it as it was to be called. */
