@@ -7,6 +7,7 @@ import { mock } from 'node:test';
 import { digestOf } from '../../store/disk/digest.ts';
 import { objectPath } from '../../store/contents/objects.ts';
 import { Killer, orvikHere, orvikWith } from '../../testing.ts';
+import { choiceOf, type Choice } from './choices.ts';
 import { Arrivals, KeptVersions, type Saved } from './kept-versions.ts';
 import { OnceIgnored } from './once-ignored.ts';
 import { pathOf, Person, Refused, type Choose, type Orvik, type Side } from './person.ts';
@@ -32,6 +33,8 @@ export interface Setup {
   local?: boolean;
   /** The workspace is made once more, over its files or in the emptied folder. */
   again?: 'over' | 'empty' | false;
+  /** The case of letters makes no difference. */
+  oneCase?: boolean;
 }
 
 /** After these, what was ignored before is still no change. */
@@ -47,7 +50,7 @@ const passages: ReadonlySet<string> = new Set([
   'colleague',
 ]);
 
-type Place = 'disk' | 'version' | 'shelf';
+export type Place = 'disk' | 'version' | 'shelf';
 
 /** A server with two people, and what must be true after everything that they do. */
 export class World {
@@ -86,7 +89,7 @@ export class World {
   private readonly submitted = new Set<string>();
   private readonly read = new Set<number>();
   private givenUp = new Set<string>();
-  /** Contents given up for the side of the others, which stays so when the submit is refused afterwards. */
+  /** Contents that are gone for good, also when a command is refused afterwards. */
   private settled = new Set<string>();
   private head = '';
   /** What Ann could reach after the last step. */
@@ -143,7 +146,7 @@ export class World {
   }
 
   private async join(name: string, hasStore = false): Promise<Person> {
-    const person = new Person(name, join(this.folder, name), this.orvik);
+    const person = new Person(name, join(this.folder, name), name === 'ann' ? this.asAnn : this.orvik);
     const { root } = person;
     await this.must('~', 'login', '--password-env', 'PW', '--xqport', 'localhost', '--xquser', name);
     await this.connect(person);
@@ -163,6 +166,14 @@ export class World {
     rmSync(this.folder, { recursive: true, force: true });
   }
 
+  /** Runs a command for Ann. What she discards with it is given up only if it succeeds. */
+  private readonly asAnn: Orvik = async (workdir, ...args) => {
+    const choice = await choiceOf(this, args);
+    const answer = await this.orvik(workdir, ...args);
+    if (!answer.failure) this.discard(choice);
+    return answer;
+  };
+
   /** A new unique text. */
   content(who: string): string {
     const text = `${who} ${++this.now}\n`;
@@ -180,9 +191,17 @@ export class World {
     onceIgnored.look(ann.files(), ann.exists('.xqignore') ? ann.read('.xqignore') : '');
   }
 
-  /** Marks contents as discarded on purpose in one place. Discarding a file on disk doesn't discard its versions. */
-  giveUp(hashes: readonly string[], place: Place = 'disk'): void {
-    for (const hash of hashes) this.givenUp.add(`${place} ${hash}`);
+  /** Marks contents as discarded on purpose. Discarding a file on disk doesn't discard its versions. */
+  discard(choice: Choice): void {
+    for (const [place, hashes] of Object.entries(choice))
+      for (const hash of hashes) this.givenUp.add(`${place} ${hash}`);
+  }
+
+  /** Ann replaces or deletes files at once, and no refusal later on brings them back. */
+  overwrite(...paths: string[]): void {
+    const disk = this.ann.hashesOf(paths);
+    this.discard({ disk });
+    for (const hash of disk) this.settled.add(hash);
   }
 
   /** Answers a question about a file with one side. */
@@ -191,7 +210,7 @@ export class World {
     (path) => {
       this.decided.set(path, this.now);
       this.arrivals.add([path]);
-      if (side === '--theirs') this.giveUp(this.ann.hashesOf([path]));
+      if (side === '--theirs') this.discard({ disk: this.ann.hashesOf([path]) });
       return side;
     };
 
@@ -199,7 +218,7 @@ export class World {
   settle =
     (side: Side): Choose =>
     (path) => {
-      if (side === '--theirs') for (const hash of this.ann.hashesOf([path])) this.settled.add(hash);
+      if (side === '--theirs') this.overwrite(path);
       return this.choose(side)(path);
     };
 
