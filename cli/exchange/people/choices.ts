@@ -1,4 +1,4 @@
-import { isGone, isNew } from './person.ts';
+import { isGone, isNew, type Opened, type Person } from './person.ts';
 import type { Place, World } from './world.ts';
 
 /** Contents that somebody discards on purpose, by the place where they are. Elsewhere they must stay. */
@@ -15,17 +15,20 @@ const choices: Record<string, (world: World, args: readonly string[]) => Promise
   },
   'restore item': async ({ ann }, [, , , path = '']) => ({ disk: ann.hashesOf([path]) }),
   /** New files stay, and so does what was made where another one was deleted or moved away. */
-  revert: async ({ ann }, [, path = '', ...options]) => {
-    const isChange = (await ann.open()).some((each) => each.path === path && !/add|branch|delete/.test(each.action));
-    return { disk: isChange && !options.includes('--keep-changes') ? ann.hashesOf([path]) : [] };
+  revert: async ({ ann }, [, place = '', ...options]) => {
+    if (options.includes('--keep-changes')) return {};
+    const open = (await ann.open()).filter(({ path }) => isAt(place, path));
+    const isMovedBack = (path: string): boolean => !ann.exists(ann.movedTo.get(path) ?? '');
+    const isChange = ({ path, action }: Opened): boolean =>
+      action === 'move/delete' ? isMovedBack(path) : !/add|branch|delete/.test(action);
+    return { disk: ann.hashesOf(open.filter(isChange).map(({ path }) => path)) };
   },
-  /** What is claimed, and what the server gave. */
-  'sync changelist': async ({ ann }, args) => {
-    if (!args.includes('--force') || args.includes('--preview')) return {};
-    const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');
-    const open = (await ann.open()).map(({ path }) => path);
-    return { disk: ann.hashesOf([...fstatsList.map(({ filerelpath }: any) => filerelpath), ...open]) };
-  },
+  /** People look at a shelf in turns with their own work, and free that before. */
+  unshelve: async ({ leftByFree }, args) => ({ disk: args.includes('--experiment') ? [] : leftByFree }),
+  'sync changelist': async ({ ann }, args) => ({
+    disk: args.includes('--preview') ? [] : await forced(ann, '...', args),
+  }),
+  'sync files': async ({ ann }, args) => ({ disk: await forced(ann, args[2]!, args) }),
 
   /** Files without changes go with the version that has them. */
   squash: async (world, [, hash]) => {
@@ -47,6 +50,21 @@ const choices: Record<string, (world: World, args: readonly string[]) => Promise
 
 export const choiceOf = async (world: World, args: readonly string[]): Promise<Choice> =>
   (choices[args.slice(0, 2).join(' ')] ?? choices[args[0]!])?.(world, args) ?? {};
+
+/** Whether a path is the one that was named, or below that folder. */
+export const isAt = (place: string, path: string): boolean =>
+  path === place || (place.endsWith('...') && path.startsWith(place.slice(0, -3)));
+
+/** By force, a sync replaces what is claimed, what the server gave, and a file that was named by itself. */
+async function forced(ann: Person, place: string, args: readonly string[]): Promise<string[]> {
+  if (!args.includes('--force')) return [];
+  const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');
+  const known = [
+    ...fstatsList.map(({ filerelpath }: any) => filerelpath),
+    ...(await ann.open()).map(({ path }) => path),
+  ];
+  return ann.hashesOf([place, ...known.filter((path) => isAt(place, path))]);
+}
 
 /** All that is listed as changed, but for what was ignored before: discarding changes doesn't mean that. */
 async function unsaved({ ann, onceIgnored }: World, args: readonly string[]): Promise<string[]> {

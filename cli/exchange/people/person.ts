@@ -37,6 +37,11 @@ export class Person {
   /** Paths that this person has ever changed, and when each was taken away. */
   readonly touched = new Set<string>();
   readonly goneAt = new Map<string, number>();
+  /** Where each renamed file went. */
+  readonly movedTo = new Map<string, string>();
+  /** The hashes of what was written by hand in the present step, with their places, and of what was replaced for good. */
+  readonly written = new Map<string, string>();
+  readonly replaced = new Set<string>();
 
   constructor(name: string, root: string, orvik: Orvik) {
     this.name = name;
@@ -60,11 +65,19 @@ export class Person {
     if (this.exists(path)) chmodSync(this.at(path), 0o644);
     // Nobody can save a file over a folder.
     else if (existsSync(this.at(path))) return;
+    this.replace(path);
     writeFileSync(this.at(path), content);
     this.touched.add(path);
+    this.written.set(digestOf(content), path);
+    this.replaced.delete(digestOf(content));
+  }
+
+  replace(path: string): void {
+    for (const hash of this.hashesOf([path])) this.replaced.add(hash);
   }
 
   remove(path: string, now: number): void {
+    this.replace(path);
     rmSync(this.at(path), { force: true });
     this.touched.add(path);
     this.goneAt.set(path, now);

@@ -77,6 +77,8 @@ export class World {
   /** Depot paths of files that were opened with the work of an experiment. */
   readonly sent = new Set<string>();
   readonly onceIgnored = new OnceIgnored();
+  /** New files that the last free has closed, and left on disk. */
+  leftByFree: readonly string[] = [];
   /** Untouched files that may count as changes. */
   readonly unsaved = new Set<string>();
   /** When Ann last chose a side for each file, knowing the server's revision. */
@@ -89,8 +91,6 @@ export class World {
   private readonly submitted = new Set<string>();
   private readonly read = new Set<number>();
   private givenUp = new Set<string>();
-  /** Contents that are gone for good, also when a command is refused afterwards. */
-  private settled = new Set<string>();
   private head = '';
   /** What Ann could reach after the last step. */
   private reached = new Map<string, string[]>();
@@ -125,6 +125,8 @@ export class World {
     }
     const ann = (world.ann = await world.join('ann', local));
     for (const path of own) ann.touched.add(path);
+    // Whoever saves a file before there is a server has made it, also where it is the same there.
+    if (folder && local) ann.touched.add('still');
     if (before) await ann.track(track);
     await ann.sync();
     if (!before && !local) await ann.track(track, true);
@@ -197,13 +199,6 @@ export class World {
       for (const hash of hashes) this.givenUp.add(`${place} ${hash}`);
   }
 
-  /** Ann replaces or deletes files at once, and no refusal later on brings them back. */
-  overwrite(...paths: string[]): void {
-    const disk = this.ann.hashesOf(paths);
-    this.discard({ disk });
-    for (const hash of disk) this.settled.add(hash);
-  }
-
   /** Answers a question about a file with one side. */
   choose =
     (side: Side): Choose =>
@@ -218,7 +213,7 @@ export class World {
   settle =
     (side: Side): Choose =>
     (path) => {
-      if (side === '--theirs') this.overwrite(path);
+      if (side === '--theirs') this.ann.replace(path);
       return this.choose(side)(path);
     };
 
@@ -306,10 +301,11 @@ export class World {
   async step(name: string, deed: () => Promise<unknown>): Promise<string> {
     this.faults = [];
     this.givenUp = new Set();
-    this.settled = new Set();
     this.arrivals = new Arrivals();
     const { ann } = this;
-    const before = this.reached;
+    ann.written.clear();
+    ann.replaced.clear();
+    const before = new Map(this.reached);
     const files = ann.files();
     const heads = new Map([...this.revisions].map(([path, known]) => [path, [...known.keys()].at(-1)]));
     let refusal = '';
@@ -319,14 +315,16 @@ export class World {
       if (!(error instanceof Refused)) throw error;
       refusal = error.message;
     }
+    this.discard({ disk: [...ann.replaced] });
     // The window looks at the files first.
     await ann.status();
     const after = (this.reached = await this.kept());
+    for (const [hash, path] of ann.written) if (!before.has(hash)) before.set(hash, [`disk ${path}`]);
     for (const [hash, places] of before) {
       if (after.has(hash)) continue;
       const isMeant = places.every((place) => this.givenUp.has(`${place.split(' ')[0]} ${hash}`));
       if (!isMeant) this.fault(this.isOnceIgnored(places) ? 'lost what was ignored' : 'lost', places.join(', '));
-      else if (refusal && !this.settled.has(hash))
+      else if (refusal && !ann.replaced.has(hash))
         this.fault('given up for nothing', `${places.join(', ')} (${refusal})`);
     }
     if (refusal && name !== 'colleague') {
