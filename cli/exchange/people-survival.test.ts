@@ -38,6 +38,18 @@ for (const [what, setup, steps] of [
       ['free', 'moved', true],
     ],
   ],
+  [
+    'shelved after a move, worked on, and unshelved once the old name was freed',
+    usual,
+    [
+      ['rename', 'a', 'moved'],
+      ['reconcile', ['included']],
+      ['shelve', 0],
+      ['edit', 'moved'],
+      ['free', 'a', true],
+      ['unshelve', 0],
+    ],
+  ],
   ['all discarded after the first sync', asInWindow, [['discardAll']]],
   ['the first version restored', asInWindow, [['createVersion'], ['restore', 1, 'safe']]],
   ['an experiment begun after the first sync', asInWindow, [['begin', false]]],

@@ -1,4 +1,4 @@
-import { isGone, isNew, type Opened, type Person } from './person.ts';
+import { isGone, isNew, type Person } from './person.ts';
 import type { Place, World } from './world.ts';
 
 /** Contents that somebody discards on purpose, by the place where they are. Elsewhere they must stay. */
@@ -17,11 +17,10 @@ const choices: Record<string, (world: World, args: readonly string[]) => Promise
   /** New files stay, and so does what was made where another one was deleted or moved away. */
   revert: async ({ ann }, [, place = '', ...options]) => {
     if (options.includes('--keep-changes')) return {};
-    const open = (await ann.open()).filter(({ path }) => isAt(place, path));
-    const isMovedBack = (path: string): boolean => !ann.exists(ann.movedTo.get(path) ?? '');
-    const isChange = ({ path, action }: Opened): boolean =>
-      action === 'move/delete' ? isMovedBack(path) : !/add|branch|delete/.test(action);
-    return { disk: ann.hashesOf(open.filter(isChange).map(({ path }) => path)) };
+    const open = (await ann.open()).filter(
+      ({ path, action }) => isAt(place, path) && !/add|branch|delete/.test(action),
+    );
+    return { disk: ann.hashesOf(open.map(({ path }) => path)) };
   },
   /** People look at a shelf in turns with their own work, and free that before. */
   unshelve: async ({ leftByFree }, args) => ({ disk: args.includes('--experiment') ? [] : leftByFree }),
@@ -55,15 +54,14 @@ export const choiceOf = async (world: World, args: readonly string[]): Promise<C
 export const isAt = (place: string, path: string): boolean =>
   path === place || (place.endsWith('...') && path.startsWith(place.slice(0, -3)));
 
-/** By force, a sync replaces what is claimed, what the server gave, and a file that was named by itself. */
+/** By force, a sync replaces what is claimed, what the server gave, and a file that was named by itself, but no new ones. */
 async function forced(ann: Person, place: string, args: readonly string[]): Promise<string[]> {
   if (!args.includes('--force')) return [];
   const { fstatsList } = await ann.run('describe', 'fstat', '...', '--synced');
-  const known = [
-    ...fstatsList.map(({ filerelpath }: any) => filerelpath),
-    ...(await ann.open()).map(({ path }) => path),
-  ];
-  return ann.hashesOf([place, ...known.filter((path) => isAt(place, path))]);
+  const known = new Set<string>(fstatsList.map(({ filerelpath }: any) => filerelpath));
+  for (const [path, status] of await ann.status()) if (isNew(status)) known.delete(path);
+  for (const { path, action } of await ann.open()) known[action.endsWith('delete') ? 'delete' : 'add'](path);
+  return ann.hashesOf([place, ...[...known].filter((path) => isAt(place, path))]);
 }
 
 /** All that is listed as changed, but for what was ignored before: discarding changes doesn't mean that. */

@@ -37,8 +37,6 @@ export class Person {
   /** Paths that this person has ever changed, and when each was taken away. */
   readonly touched = new Set<string>();
   readonly goneAt = new Map<string, number>();
-  /** Where each renamed file went. */
-  readonly movedTo = new Map<string, string>();
   /** The hashes of what was written by hand in the present step, with their places, and of what was replaced for good. */
   readonly written = new Map<string, string>();
   readonly replaced = new Set<string>();
