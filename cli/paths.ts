@@ -47,12 +47,15 @@ export function realPath(path: string): string {
 /** Equal for paths that differ only in case or Unicode normalisation, which some systems take for the same file. */
 export const folded = (path: string): string => path.normalize('NFC').toLowerCase();
 
-/** The same for paths that the disk of a workspace takes for one file: on Linux, many USB sticks do that. */
-export function foldedIn(root: string): (path: string) => string {
-  const isSystem = process.platform === 'win32' || process.platform === 'darwin';
-  const isOneCase = isSystem || !!statSync(join(root, storeName.toUpperCase()), { throwIfNoEntry: false });
-  return isOneCase ? (path) => folded(asOnDisk(path)) : asOnDisk;
-}
+/** Whether the disk of a workspace finds files by such other spellings. On Linux, many USB sticks do. */
+export const isOneCase = (root: string): boolean =>
+  process.platform === 'win32' ||
+  process.platform === 'darwin' ||
+  !!statSync(join(root, storeName.toUpperCase()), { throwIfNoEntry: false });
+
+/** Equal for paths that lead to the same file there. */
+export const foldedIn = (root: string): ((path: string) => string) =>
+  isOneCase(root) ? (path) => folded(asOnDisk(path)) : asOnDisk;
 
 /** The folder of a path with "/" between its names; the root is "", and so is the folder that holds it. */
 export const folderOf = (path: string): string => path.slice(0, Math.max(0, path.lastIndexOf('/')));

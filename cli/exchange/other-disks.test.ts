@@ -136,7 +136,7 @@ describe('a workspace on a USB stick', { skip: process.platform === 'win32' }, (
     assert.deepEqual(workspace.files(), { plain: '1', ...many });
   });
 
-  test('takes a file that a colleague has given other letters', async () => {
+  test('knows a file that gets other letters, from a colleague or here', async () => {
     using team = await Team.make({ photo: '1' });
     const { ann, bob } = team;
     for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
@@ -146,6 +146,10 @@ describe('a workspace on a USB stick', { skip: process.platform === 'win32' }, (
     using _ = new Stick();
     await bob.run('sync', 'changelist', '--rebase');
     assert.deepEqual(Object.values(bob.files()), ['1']);
+    assert.deepEqual(await bob.status(), { '.xqconfig': 1 });
+    renameSync(join(bob.root, 'Photo'), join(bob.root, 'PHOTO'));
+    await bob.run('stage', '--', 'Photo', 'PHOTO');
+    await bob.run('create', 'version', '--description', 'Letters');
     assert.deepEqual(await bob.status(), { '.xqconfig': 1 });
   });
 
