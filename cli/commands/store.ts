@@ -89,6 +89,7 @@ export const storeCommands = [
       'full-workspace': { help: "Also list what isn't tracked." },
       'ignored-only': { help: 'List the ignored files directly in PATH.' },
       'base-target': { value: 'VERSION', help: 'Compare with this version instead of the current one.' },
+      'as-is': { help: "Don't wait for others who change files: list them as they are." },
     },
     run: async (input) => (await import('../store/status.ts')).status(input, agreeIfNeeded(input)),
     say: async (reply) => (await import('../store/terminal.ts')).sayStatus(reply),

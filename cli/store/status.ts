@@ -16,6 +16,7 @@ interface StatusInput {
   'full-workspace': boolean;
   'ignored-only': boolean;
   'base-target': string | undefined;
+  'as-is': boolean;
 }
 
 /** Updates the versions from the server, if they need it. Returns whether they may have changed. */
@@ -31,10 +32,11 @@ async function find(input: StatusInput, meet?: Meet): Promise<Found[]> {
   const store = openStore(input.workdir);
   // Taking the lock finishes an interrupted restore, and brings again what a power cut has taken back: else these files would
   // look changed. A store that can only be read stays as it is.
-  if (isUnfinished(store.folder) && isWritable(store.folder))
+  const isAsIs = input['as-is'];
+  if (!isAsIs && isUnfinished(store.folder) && isWritable(store.folder))
     await (await import('./working/change.ts')).withLock(store.folder, () => {});
   let state = readState(store);
-  if (await meet?.(store, state)) state = readState(store);
+  if (!isAsIs && (await meet?.(store, state))) state = readState(store);
   const base = input['base-target'];
   if (base) Object.assign(state, { head: { hash: findVersion(state, base).hash, target: '' }, stage: null });
   const everything = input['full-workspace'];

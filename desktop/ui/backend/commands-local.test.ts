@@ -44,9 +44,10 @@ const calls: Calls = [
         fullWorkspace: true,
         ignoredOnly: true,
         version: { hash: 'h' },
+        asIs: true,
       }),
     'status --format=proto --workdir /w --filter Default --filter Directories --filter DirectoryOnly ./-a' +
-      ' --changed --changed-only --full-workspace --ignored-only --base-target h',
+      ' --changed --changed-only --full-workspace --ignored-only --base-target h --as-is',
   ],
   [() => backend.cmdRestoreVersion({ ...W, target: 'h' }), 'restore version --workdir /w --format=proto h'],
   [

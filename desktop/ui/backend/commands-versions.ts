@@ -137,6 +137,8 @@ export interface StatusOptions {
   ignoredOnly?: boolean;
   /** Compares with this version in place of the current one. */
   version?: { hash: string };
+  /** Doesn't wait for others who change files. */
+  asIs?: boolean;
 }
 
 export async function cmdStatus(workdir: string, options: StatusOptions): Promise<ProtoCmdStatus> {
@@ -144,7 +146,8 @@ export async function cmdStatus(workdir: string, options: StatusOptions): Promis
   const args = command`status --format=proto --workdir ${workdir} ${filters.flatMap(([name]) => ['--filter', name])}
     ${optional(options.relpath).map(pathArg)} ${flag('--changed', options.muteUntouched)}
     ${flag('--changed-only', options.muteUntouchedAllIncluded)} ${flag('--full-workspace', options.fullWorkspace)}
-    ${flag('--ignored-only', options.ignoredOnly)} ${options.version ? ['--base-target', options.version.hash] : []}`;
+    ${flag('--ignored-only', options.ignoredOnly)} ${options.version ? ['--base-target', options.version.hash] : []}
+    ${flag('--as-is', options.asIs)}`;
   return runCommand(ProtoCmdStatus, args, { profile: true });
 }
 

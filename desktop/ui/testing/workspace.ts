@@ -25,6 +25,19 @@ export class TestWorkspace {
     }
   }
 
+  /** Does something while another run is changing files here: a usual scan waits for its end. */
+  async duringAnotherRun(work: () => Promise<void>): Promise<void> {
+    const { DatabaseSync } = process.getBuiltinModule('node:sqlite');
+    const other = new DatabaseSync(join(this.path, '.orvik/lock'));
+    other.exec('BEGIN EXCLUSIVE');
+    writeFileSync(join(this.path, '.orvik/unfinished.json'), '');
+    try {
+      await work();
+    } finally {
+      other.close();
+    }
+  }
+
   /** What every file holds, without the store's own. */
   read(): Record<string, string> {
     const entries = readdirSync(this.path, { recursive: true, withFileTypes: true });

@@ -146,11 +146,26 @@ it('asks about changes also while something else holds scans back', async () => 
   expect(workspace.read()).toEqual({ 'hull.png': 'painted' });
 });
 
+it('asks about changes also while a run in another window holds the folder', async () => {
+  await begin('Fog', { 'hull.png': 'fog' });
+  let scan: Promise<void> | undefined;
+  await workspace.duringAnotherRun(async () => {
+    workspace.write({ 'hull.png': 'painted' });
+    scan = store.status(W);
+    expect((await run('experiment.open', {}, {})).decision?.id).toBe('experiment.switch.confirm');
+  });
+  await scan;
+});
+
 it('overwrites nothing that was changed after the look for changes', async () => {
   await begin('Fog', { 'hull.png': 'fog' });
-  const paint = store.onFinishStatus$.subscribe(() => workspace.write({ 'hull.png': 'painted' }));
+  const look = store.changesByNow.bind(store);
+  vi.spyOn(store, 'changesByNow').mockImplementationOnce(async (workdir) => {
+    const found = await look(workdir);
+    workspace.write({ 'hull.png': 'painted' });
+    return found;
+  });
   const stopped = await run('experiment.open', {}, {});
-  paint.unsubscribe();
   expect([...end(stopped), workspace.read(), active().getName()]).toEqual([
     'stoppedEarly',
     { experimentSwitchResult: 'failed' },

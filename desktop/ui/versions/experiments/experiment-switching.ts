@@ -13,6 +13,7 @@ import {
   LoadingOverlayService,
   lstatMany,
 } from '../../core/index.ts';
+import type { ProtoStatusItem } from '../../schema/index.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { hasRealChanges, isRealChange } from '../real-changes.ts';
 import { OvkWorkspaceService } from '../store/ovk-workspace.service.ts';
@@ -72,15 +73,16 @@ export class ExperimentSwitching {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly experimentsService = inject(ExperimentsService);
 
-  async detectHasChanges(workdir: string): Promise<boolean> {
+  private async findChanges(workdir: string): Promise<ProtoStatusItem[]> {
     const { ovkWorkspaceService: store } = this;
-    if (hasRealChanges(store.getStatusItems(workdir))) return true;
+    const known = [...store.getStatusItems(workdir).values()].filter(isRealChange);
+    if (known.length) return known;
     return this.loadingOverlayService.cover('Detecting changes...', async () => {
-      // While something else changes the files, scans are held back: this one waits for its end.
-      if (store.isStatusBlocked(workdir))
-        return hasRealChanges((await store.oneOffStatus(workdir, false, '')).getStatusesMap());
-      await store.status(workdir);
-      return hasRealChanges(store.getStatusItems(workdir));
+      // While this window changes the files, scans are held back: this one waits for its end.
+      const found = store.isStatusBlocked(workdir)
+        ? (await store.oneOffStatus(workdir, false, '')).getStatusesMap()
+        : await store.changesByNow(workdir);
+      return [...found.values()].filter(isRealChange);
     });
   }
 
@@ -91,8 +93,9 @@ export class ExperimentSwitching {
   ): Promise<SwitchDecision> {
     let [hasChanges, canKeep] = [false, false];
     const looked = await this.steps.attempt(async () => {
-      hasChanges = await this.detectHasChanges(workdir);
-      canKeep = hasChanges && goTo !== undefined && (await this.canKeepChanges(workdir, goTo.name));
+      const changes = await this.findChanges(workdir);
+      hasChanges = changes.length > 0;
+      canKeep = hasChanges && goTo !== undefined && (await this.canKeepChanges(workdir, changes, goTo.name));
     });
     if (!looked) return { stops: unseen };
     const question = gate ?? switchGate(canKeep);
@@ -107,9 +110,13 @@ export class ExperimentSwitching {
    * Whether a switch would leave all changes as they are, as it does with new files that the experiment ignores. It asks all the
    * same: these files are listed no more, also after the way back, and somebody may want them saved here.
    */
-  private async canKeepChanges(workdir: string, name: string | undefined): Promise<boolean> {
+  private async canKeepChanges(
+    workdir: string,
+    changes: ProtoStatusItem[],
+    name: string | undefined,
+  ): Promise<boolean> {
     // A deleted file can come back.
-    if ([...this.ovkWorkspaceService.getStatusItems(workdir).values()].some(isStatusDeleted)) return false;
+    if (changes.some(isStatusDeleted)) return false;
     try {
       await this.loadingOverlayService.cover('Detecting changes...', () =>
         this.experimentsService.tryUseExperiment(workdir, name, RestoreMode.Safe),

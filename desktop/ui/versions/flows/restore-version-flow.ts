@@ -23,11 +23,9 @@ export class RestoreVersionFlow {
   async restoreVersionUIFlow(workdir: string, hash: string): Promise<boolean> {
     const version = this.ovkWorkspaceService.getVersion(workdir, hash);
     if (!version) return this.steps.refuse(`No version with the hash ${hash} was loaded for workspace ${workdir}`);
-    const hasWork = (): boolean =>
-      [...this.ovkWorkspaceService.getStatusItems(workdir).values()].some(isUncommittedWork);
-    // What is known already is enough to ask: a scan waits for the end of a sync in another window.
-    if (!hasWork() && !(await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir)))) return false;
-    const hasUncommittedChanges = hasWork() && !(await this.isSafe(workdir, hash));
+    const changes = await this.steps.answerOf(() => this.ovkWorkspaceService.changesByNow(workdir));
+    if (!changes) return false;
+    const hasUncommittedChanges = [...changes.values()].some(isUncommittedWork) && !(await this.isSafe(workdir, hash));
     const mode = await this.decisionBroker.decide(restoreModeGate(version.getMessage(), hasUncommittedChanges));
     return mode !== undefined && this.restoreVersionWithModeUIFlow(workdir, version.hash, mode as RestoreMode);
   }

@@ -15,6 +15,7 @@ import {
   cmdRestoreVersion,
   cmdSquash,
   cmdStage,
+  cmdStatus,
   cmdTrack,
   cmdUnstage,
   cmdUntrack,
@@ -22,6 +23,7 @@ import {
   defaultStage,
   type RenderGraphOptions,
   type RestoreMode,
+  StatusFilter,
   type VersionItemModel,
   type VersionModel,
   type VersionReference,
@@ -112,6 +114,12 @@ export class OvkWorkspaceService extends StoreEvents {
   /** Compares the working copy with the store; `getStatusItems` has the result. Does nothing while scans are held back. */
   status(workdir: string, mode: StatusScanMode = StatusScanMode.Invalidating): Promise<void> {
     return this.scans.status(workdir, mode);
+  }
+
+  /** Lists the changes for a question, which mustn't wait until a sync in another window ends. */
+  async changesByNow(workdir: string): Promise<Map<string, ProtoStatusItem>> {
+    const options = { filter: StatusFilter.Default, muteUntouchedAllIncluded: true, asIs: true };
+    return (await cmdStatus(workdir, options)).getStatusesMap();
   }
 
   /** Scans one folder, or everything when the path is empty, without touching what is known of the workspace. */
