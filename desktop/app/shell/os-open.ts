@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { constants } from 'node:fs';
-import { access, lstat, mkdir, realpath, stat, writeFile } from 'node:fs/promises';
+import { access, lstat, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -85,8 +85,19 @@ async function registryValue(hive: 'HKLM' | 'HKCU', key: string): Promise<string
   }
 }
 
-/** Where disks appear on which the package looks for no trash: it would copy home, and delete without another look. */
-const withoutTrash = /^\/(run|dev|snap|var\/snap)\//;
+/**
+ * Whether the package finds a trash on the item's own disk; else it would copy home, and delete without another look. It knows
+ * disks by their numbers in the list of mounts, where Btrfs has others, and leaves out some places.
+ */
+async function hasOwnTrash(item: string): Promise<boolean> {
+  const { dev } = await lstat(item);
+  if (dev === (await lstat(homedir())).dev) return true;
+  const number = `${(dev >> 8) & 0xfff}:${(dev & 0xff) | ((dev >>> 12) & 0xfff00)}`;
+  const mounts = (await readFile('/proc/self/mountinfo', 'utf8')).split('\n').map((line) => line.split(' '));
+  return mounts.some(
+    ([, , id, , place = '']) => id === number && !/^\/(snap|var\/snap|run|sys|proc|dev)($|\/)/.test(place),
+  );
+}
 
 /** Moves an item to the trash in the person's home, which may be on another disk. */
 async function moveToOwnTrash(path: string): Promise<void> {
@@ -127,8 +138,7 @@ export const openCalls: Answers<
   async trash(path) {
     await lstat(path); // the package ignores missing files silently
     const item = resolve(path);
-    if (process.platform === 'linux' && withoutTrash.test(`${await realpath(dirname(item))}/`))
-      return moveToOwnTrash(item);
+    if (process.platform === 'linux' && !(await hasOwnTrash(item))) return moveToOwnTrash(item);
     const { default: trash } = await import('trash');
     try {
       await trash(path, { glob: false });
