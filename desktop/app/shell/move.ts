@@ -74,9 +74,8 @@ async function isAsCopied(path: string, before: Stats, copied: Copied): Promise<
   }
   const now = await lstat(path).catch(goOn);
   if (!now) return true;
-  // Programs can keep the mtime of what they save, but not the ctime. That also changes when another link to the file goes.
-  const isUntouched = now.ctimeMs === before.ctimeMs || now.nlink < before.nlink;
-  return isUntouched && now.size === before.size && now.mtimeMs === before.mtimeMs;
+  // Programs can keep the mtime of what they save, but not the ctime.
+  return now.ctimeMs === before.ctimeMs && now.size === before.size && now.mtimeMs === before.mtimeMs;
 }
 
 /** Somebody has deleted an item already, or saved something new in a folder. */
