@@ -32,7 +32,7 @@ import {
 import { updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { forgetSent } from './notes.ts';
-import { isRemade } from './remade.ts';
+import { remadeFinder } from './remade.ts';
 import { isGoing, typeFor } from './upload.ts';
 import { type Work } from './agreement/work.ts';
 
@@ -253,7 +253,8 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
     if (closed.length) closeFiles(work, closed);
     if (arrived.length) noteArrived(work, arrived);
   });
-  for (const file of closed) if (!isRemade(work, file)) forbidWriting(work, view.toLocal(file.path)!);
+  const isRemade = remadeFinder(work);
+  for (const file of closed) if (!isRemade(file)) forbidWriting(work, view.toLocal(file.path)!);
   if (stored.length || older.length)
     await updateStore(
       work,

@@ -12,7 +12,7 @@ import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { join, lookAt, moveBack, openMerged, type Content, type Joined, type Merged, type Place } from './merge-in.ts';
-import { isRemade } from './remade.ts';
+import { remadeFinder } from './remade.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends CommandLine {
@@ -34,6 +34,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
     const waiting = resolves.filter(isWaiting);
     const merged = new Set(resolves.filter(isSubmitted).map(({ path }) => path));
     const settled: Merged[] = [];
+    const isRemade = remadeFinder(work);
     for (const name of new Set(input.files)) {
       const local = paths.find(name);
       const path = local === undefined ? undefined : view.toDepot(local);
@@ -47,7 +48,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
       const place = lookAt(work, path, local);
       const joined = input.mine || input.theirs ? side(input) : merge(work, contents, place, resolve);
       if (!joined.how) skipped.push(name);
-      else if (input.theirs && isRemade(work, place.open!)) settled.push(letBe(place, resolve));
+      else if (input.theirs && isRemade(place.open!)) settled.push(letBe(place, resolve));
       else settled.push(settle(work, place, resolve, joined, input.theirs && !merged.has(path)));
     }
     if (input.theirs) settled.push(...moveBack(work, givenUp(work, settled)));
