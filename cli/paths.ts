@@ -7,6 +7,9 @@ import { Failure } from './failure.ts';
 /** The folder in a workspace that holds its store. */
 export const storeName = '.orvik';
 
+/** The file with the server settings of a folder, unless somebody has chosen another name for it. */
+export const settingsName = '.xqconfig';
+
 /** Whether a path leads into a store, by a name that this system takes for that of one. */
 export const leadsToStore = (path: string): boolean => storePart.test(path);
 
@@ -48,10 +51,11 @@ export function realPath(path: string): string {
 export const folded = (path: string): string => path.normalize('NFC').toLowerCase();
 
 /** Whether the disk of a workspace finds files by such other spellings. On Linux, many USB sticks do. */
-export const isOneCase = (root: string): boolean =>
-  process.platform === 'win32' ||
-  process.platform === 'darwin' ||
-  !!statSync(join(root, storeName.toUpperCase()), { throwIfNoEntry: false });
+export function isOneCase(root: string): boolean {
+  const isFound = (name: string): boolean => !!statSync(join(root, name.toUpperCase()), { throwIfNoEntry: false });
+  // Where only a subfolder is open as a workspace, the client workspace has no store of its own.
+  return ['win32', 'darwin'].includes(process.platform) || isFound(storeName) || isFound(settingsName);
+}
 
 /** Equal for paths that lead to the same file there. */
 export const foldedIn = (root: string): ((path: string) => string) =>

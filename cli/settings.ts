@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { ownFolder } from './app-data.ts';
 import { findUpwards, ownFile, readIfThere, readShortText, replaceFile } from './files.ts';
 import { Failure } from './failure.ts';
-import { absolute } from './paths.ts';
+import { absolute, settingsName } from './paths.ts';
 import { parseValues, withValues, type Values } from './xqconfig.ts';
 
 /** A folder, and the values given on the command line: they go before every other source. */
@@ -37,8 +37,6 @@ export interface Settings {
   configFile: string;
   sources: Setting[];
 }
-
-const defaultConfigName = '.xqconfig';
 
 /** The user's own defaults: what applies where no workspace says otherwise. */
 export const defaultsFile = (): string => join(ownFolder(), 'xqenviro');
@@ -110,5 +108,5 @@ export function configure(input: CommandLine, { purge = false, preview = false }
 /** What XQCONFIG files are called: a name alone, since every folder is searched for it. */
 export function configName({ xqconfig }: Pick<CommandLine, 'xqconfig'>): string {
   const name = xqconfig || process.env['XQCONFIG'] || '';
-  return name && basename(name) === name ? name : defaultConfigName;
+  return name && basename(name) === name ? name : settingsName;
 }

@@ -18,7 +18,8 @@ export function checkNames({ root, folder }: Store, tree: string, { writes, dele
   for (const [path, item] of writes) {
     const found = listings.find(path);
     if (found === undefined || going.has(found) || statsAt(diskPath(root, path))?.isDirectory()) continue;
-    if (![item, current.file(tree, found)].some((each) => each && holds(root, found, each)))
+    // Saved by either name, if only its letters have changed since.
+    if (![item, current.file(tree, found), current.file(tree, path)].some((each) => each && holds(root, found, each)))
       throw new Failure('refused', `"${found}" is in the way of "${path}". Nothing was changed.`);
   }
 }
