@@ -88,9 +88,9 @@ async function restoreSynced(
     else if (fileOnDisk(work, local)) {
       const hash = contentAt(paths.absolute(local));
       const isNamed = named.has(path);
-      const isKept = isNamed
-        ? existsSync(contentPath(server, hash))
-        : isShelved(server, hash) || revisionsAt(server, [source]).some((revision) => revision.hash === hash);
+      const isReachable = (): boolean =>
+        revisionsAt(server, [source]).some((revision) => revision.hash === hash) || isShelved(server, hash);
+      const isKept = existsSync(contentPath(server, hash)) && (isNamed || isReachable());
       if (source && isKept) changes.push([local, undefined]);
       else if (isNamed) givenUp[local] = hash;
     }
