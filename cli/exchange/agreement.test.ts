@@ -431,16 +431,16 @@ test('a workspace in a folder of a client workspace leaves all files outside it 
   assert.deepEqual(files(), before);
   for (const what of ['files', 'included']) await art.run('reconcile', what);
 
-  // Only what the sync replaces is given up.
+  // Only what the sync replaces is given up, and that a file from outside was moved here.
   await art.run('sync', 'changelist', '--force');
   assert.deepEqual(files(), { ...before, 'art/readme': 'art' });
   const { changesList } = await bob.run('list', 'changelists', 'pending');
   assert.deepEqual(
     changesList.flatMap(({ filesList }: any) => filesList.map(({ depotfile }: any) => depotfile)),
-    ['//depot/main/code/b', '//depot/main/textures/x'],
+    ['//depot/main/textures/x'],
   );
 
-  await bob.run('revert', 'code/b', 'textures/x');
+  await bob.run('revert', 'textures/x');
   await art.run('switch', 'stream', '//depot/dev');
   assert.match(await art.failure('merge', 'stream'), /lies outside the workspace/);
 });
