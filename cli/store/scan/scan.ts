@@ -2,7 +2,9 @@ import { existsSync } from 'node:fs';
 import { Failure } from '../../failure.ts';
 import { Crew, tasksOf } from '../threads/crew.ts';
 import { diskPath } from '../../disk-names.ts';
+import { isOneCase } from '../../paths.ts';
 import { statsAt } from '../disk/files.ts';
+import { Listings } from '../disk/listings.ts';
 import { objectPath } from '../contents/objects.ts';
 import { folderPrints } from '../disk/many-files.ts';
 import { scanFolder, type Seen } from './folder-scan.ts';
@@ -90,8 +92,13 @@ export function scanOne(store: Store, state: State, path: string): Found[] {
   return found.filter((each) => !each.path.includes('/', start));
 }
 
-/** The changes of some files, without scanning others. Nothing when one of them is a folder or behind a symlink. */
+/**
+ * The changes of some files, without scanning others. Nothing when one of them is a folder or behind a symlink, or when the disk
+ * finds it by a name that it no longer has.
+ */
 export function scanFiles(store: Store, state: State, paths: readonly string[]): Found[] | undefined {
+  const listings = new Listings(store.root);
+  if (isOneCase(store.root) && paths.some((path) => (listings.find(path) ?? path) !== path)) return undefined;
   const { setting } = settingFor(store, state, { untouched: false, everything: false }, undefined);
   const comparison = comparisonOf(setting);
   const found: Found[] = [];
