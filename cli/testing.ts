@@ -203,7 +203,7 @@ export class Workspace {
   }
 
   /** The status bits of all changed paths. */
-  async status(): Promise<Record<string, number>> {
+  async status(...options: string[]): Promise<Record<string, number>> {
     const { statusesMap } = await this.run(
       'status',
       '--filter',
@@ -211,6 +211,7 @@ export class Workspace {
       '--filter',
       'Directories',
       '--changed-only',
+      ...options,
     );
     return Object.fromEntries(statusesMap.map(([path, { status }]: [string, { status: number }]) => [path, status]));
   }

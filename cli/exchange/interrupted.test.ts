@@ -58,16 +58,25 @@ function renumber(note: string): void {
   writeFileSync(note, other);
 }
 
-const cases: { isBack: boolean; done: string[]; folder?: string; aside?: string; hasNewNumbers?: boolean }[] = [
+const cases: {
+  isBack: boolean;
+  done: string[];
+  folder?: string;
+  aside?: string;
+  hasNewNumbers?: boolean;
+  options?: string[];
+}[] = [
   { isBack: true, done: [] },
   { isBack: true, done: ['d/x'], folder: 'd' },
   { isBack: true, done: ['d/x', 'd', 'a'] },
+  // A question about unsaved changes can be the first that looks.
+  { isBack: true, done: ['a'], options: ['--as-is'] },
   { isBack: false, done: ['d'] },
   { isBack: false, done: ['d', 'a'], aside: 'b' },
   { isBack: false, done: ['d', 'd/x', 'a'] },
   { isBack: false, done: ['a'], hasNewNumbers: process.platform === 'linux' },
 ];
-for (const { isBack, done, folder, aside, hasNewNumbers } of cases)
+for (const { isBack, done, folder, aside, hasNewNumbers, options = [] } of cases)
   test(`a restore is finished where ${isBack ? 'a folder' : 'a file'} gives way, after ${done.join(', ')}`, async () => {
     using team = await Team.make({ d: '1', a: '1', b: '1' });
     const { ann } = team;
@@ -82,7 +91,7 @@ for (const { isBack, done, folder, aside, hasNewNumbers } of cases)
     // Where the system can't exchange files.
     if (aside) renameSync(join(ann.root, aside), asidePath(join(ann.root, '.orvik'), aside));
     if (hasNewNumbers) renumber(join(ann.root, '.orvik/unfinished.json'));
-    assert.deepEqual(await ann.status(), { '.xqconfig': 1 });
+    assert.deepEqual(await ann.status(...options), { '.xqconfig': 1 });
     assert.deepEqual(ann.files(), isBack ? { a: '1', b: '1', d: '1' } : { a: '2', b: '2', 'd/x': '2' });
     assert.deepEqual((await ann.run('reconcile', 'files')).entriesList, []);
     assert.equal((await ann.run('sync', 'changelist', '--preview')).totalfilecount, isBack ? '4' : '0');

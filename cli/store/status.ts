@@ -5,7 +5,7 @@ import type { State, Store } from './state/model.ts';
 import { openStore, pathIn, readState } from './state/state.ts';
 import { Bit } from './scan/status-bits.ts';
 import { findVersion } from './state/timeline.ts';
-import { isUnfinished } from './working/unfinished.ts';
+import { GivenUp, isUnfinished } from './working/unfinished.ts';
 
 interface StatusInput {
   workdir: string;
@@ -24,7 +24,9 @@ type Meet = (store: Store, state: State) => Promise<boolean>;
 
 export async function status(input: StatusInput, meet?: Meet): Promise<ProtoCmdStatus> {
   // Imported in parallel, while the scan's workers start.
-  const [found, { statusReply }] = await Promise.all([find(input, meet), import('./status-reply.ts')]);
+  const look = (): Promise<Found[]> => find(input, meet);
+  const looked = input['as-is'] ? import('./disk/lock.ts').then(({ inHaste }) => inHaste(look, 0)) : look();
+  const [found, { statusReply }] = await Promise.all([looked, import('./status-reply.ts')]);
   return statusReply(found);
 }
 
@@ -33,8 +35,13 @@ async function find(input: StatusInput, meet?: Meet): Promise<Found[]> {
   // Taking the lock finishes an interrupted restore, and brings again what a power cut has taken back: else these files would
   // look changed. A store that can only be read stays as it is.
   const isAsIs = input['as-is'];
-  if (!isAsIs && isUnfinished(store.folder) && isWritable(store.folder))
-    await (await import('./working/change.ts')).withLock(store.folder, () => {});
+  try {
+    if (isUnfinished(store.folder) && isWritable(store.folder))
+      await (await import('./working/change.ts')).withLock(store.folder, () => {});
+  } catch (error) {
+    // Others are still at work.
+    if (!isAsIs || error instanceof GivenUp) throw error;
+  }
   let state = readState(store);
   if (!isAsIs && (await meet?.(store, state))) state = readState(store);
   const base = input['base-target'];

@@ -9,9 +9,9 @@ const patience = 60 * 60_000;
 /** When this run gives up waiting, if that is earlier. */
 let deadline = Infinity;
 
-/** For work on whose answer a person waits: all in all, it waits for other runs no longer than a second. */
-export async function inHaste<T>(work: () => Promise<T>): Promise<T> {
-  deadline = Date.now() + 1000;
+/** For work on whose answer a person waits: all in all, it waits for other runs no longer than so many milliseconds. */
+export async function inHaste<T>(work: () => Promise<T>, most = 1000): Promise<T> {
+  deadline = Date.now() + most;
   try {
     return await work();
   } finally {
