@@ -111,6 +111,12 @@ for (const [what, act, change, files] of [
     assert.deepEqual([team.ann.files(), await team.ann.status()], [files, { '.xqconfig': 1 }]);
   });
 
+test('a sync that was killed has left no changes, also where a question about them is the first that looks', async () => {
+  using team = await make();
+  crash(team, team.ann, 1, 'b');
+  assert.deepEqual(await team.ann.status('--as-is'), { '.xqconfig': 1 });
+});
+
 test('what would become of unsaved changes is refused an answer soon, so that the question can come', async () => {
   using team = await make();
   const ask = (...args: string[]): string =>

@@ -34,16 +34,15 @@ async function find(input: StatusInput, meet?: Meet): Promise<Found[]> {
   const store = openStore(input.workdir);
   // Taking the lock finishes an interrupted restore, and brings again what a power cut has taken back: else these files would
   // look changed. A store that can only be read stays as it is.
-  const isAsIs = input['as-is'];
   try {
     if (isUnfinished(store.folder) && isWritable(store.folder))
       await (await import('./working/change.ts')).withLock(store.folder, () => {});
   } catch (error) {
     // Others are still at work.
-    if (!isAsIs || error instanceof GivenUp) throw error;
+    if (!input['as-is'] || error instanceof GivenUp) throw error;
   }
   let state = readState(store);
-  if (!isAsIs && (await meet?.(store, state))) state = readState(store);
+  if (await meet?.(store, state)) state = readState(store);
   const base = input['base-target'];
   if (base) Object.assign(state, { head: { hash: findVersion(state, base).hash, target: '' }, stage: null });
   const everything = input['full-workspace'];
