@@ -111,9 +111,9 @@ export const deeds: Record<string, Deed> = {
       const names = [path, other];
       if (!(path in ann.files())) names.reverse();
       const [from, to] = names as [string, string];
-      if (!ann.exists(from)) return ann.write(other, world.content('ann'));
-      renameSync(ann.at(from), ann.at(to));
       for (const each of names) ann.touched.add(each);
+      if (ann.exists(from)) renameSync(ann.at(from), ann.at(to));
+      else ann.write(other, world.content('ann'));
     },
   ),
   /** A file becomes a folder of the same name, or the other way round. */
