@@ -17,8 +17,7 @@ import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
-import { obstacleAt } from '../store/disk/files.ts';
-import { checkWay } from '../store/working/working-copy.ts';
+import { checkWay, isFree } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { writeJournal, type Journal } from './agreement/journal.ts';
 import {
@@ -195,7 +194,7 @@ export function moveBack(work: Work, givenUp: readonly OpenFile[]): Merged[] {
     const closed: Merged = { place, open, resolves: [], isDone: true };
     // Nothing outside this workspace is changed from here.
     if (mine || !had || !work.isInStore(local)) return [closed];
-    return obstacleAt(work.store.root, work.inStore(local)) ? [] : [{ ...closed, write: { content: had } }];
+    return isFree(work.store.root, work.inStore(local)) ? [{ ...closed, write: { content: had } }] : [];
   });
 }
 
