@@ -176,6 +176,28 @@ it('asks only about conflicts with the shelf that comes', async () => {
   expect([read(bob, 'boat.txt'), read(bob, 'crab.txt')]).toEqual(['oars\n', 'claws\n']);
 });
 
+it.each([main, dev])('asks about a second shelf with a file that still waits for the first, in %s', async (stream) => {
+  const isElsewhere = stream !== main;
+  if (isElsewhere) {
+    await TestBed.inject(XQStreamService).switchStream(bob, stream);
+    await TestBed.inject(XQSyncService).syncChangelist(bob, '', { rebase: true });
+    await TestBed.inject(ConnectionService).requestInfo(bob);
+  }
+  for (const text of ['sails\n', 'a flag\n']) {
+    await edit(ann, 'boat.txt', text);
+    const shelf = await shelve();
+    await TestBed.inject(XQOpenedService).release(ann, ['boat.txt'], true);
+    replaceFile(join(bob, 'boat.txt'), 'oars\n');
+    const taken = flows.unshelveUIFlow(bob, shelf);
+    await answer('unshelve-target-clickable-confirm');
+    if (isElsewhere) await answer('cross-stream-unshelve-clickable-confirm');
+    else if (text !== 'sails\n') await action(0);
+    await answer('conflicts-modal-clickable-cancel');
+    await taken;
+  }
+  expect(read(bob, 'boat.txt')).toBe('oars\n');
+});
+
 it('takes files over from another stream', async () => {
   await TestBed.inject(XQStreamService).switchStream(bob, dev);
   await TestBed.inject(XQSyncService).syncChangelist(bob, '', { rebase: true });
