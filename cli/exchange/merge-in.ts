@@ -21,6 +21,7 @@ import { checkWay, isFree } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { writeJournal, type Journal } from './agreement/journal.ts';
 import {
+  bringBack,
   bringFiles,
   contentAt,
   itemOf,
@@ -233,7 +234,15 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
     noteArrived(work, []);
     writeJournal(store, { since, stream: client.stream, files: older });
   }
-  await bringFiles(work, changes, { access: 'write', since, goesOn: false });
+  try {
+    await bringFiles(work, changes, { access: 'write', since, goesOn: false });
+  } catch (error) {
+    const deleted = taken.flatMap(({ place: { local, had }, write }): Change[] =>
+      write && !write.content && had ? [[local, had]] : [],
+    );
+    await bringBack(work, deleted, { access: 'read', since, goesOn: true });
+    throw error;
+  }
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
     had === undefined ? [] : [{ local, path, rev: had }],
   );

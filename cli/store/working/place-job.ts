@@ -50,7 +50,7 @@ export interface Done {
 
 /**
  * The outcome for one file: "changed" if somebody has changed it meanwhile, "lost" if the store lacks its content,
- * "fixed" if the system protects it.
+ * "fixed" if the system protects it, or a folder has its place.
  */
 export type Placed = Done | 'changed' | 'lost' | 'fixed';
 
@@ -97,7 +97,8 @@ function place(setting: PlaceSetting, folders: RealFolders, path: string, item: 
     }
     if (!replaceUnlessChanged(temporary, target, since, () => asidePath(folder, path))) {
       rmSync(temporary, { force: true });
-      return 'changed';
+      // A folder that somebody has made is no newer content of the file.
+      return statsAt(target)?.isDirectory() ? 'fixed' : 'changed';
     }
     const stats = lstatSync(target);
     // Somebody may have written to it already: a stamp of 0 has the next scan read it.

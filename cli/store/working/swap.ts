@@ -105,10 +105,11 @@ export function removeUnlessChanged(path: DiskPath, since: Moment | undefined, a
 
 /**
  * Whether the system refuses a single file. It protects the old one: it is immutable, a mount point, or somebody else's in
- * a sticky folder. Or the disk can't hold the new one: a symlink on FAT, or a name with a question mark.
+ * a sticky folder. Or the disk can't hold the new one: a symlink on FAT, or a name with a question mark. Or a folder has its
+ * place.
  */
 export const isFixed = (error: unknown): boolean =>
-  ['EPERM', 'EACCES', 'EBUSY', 'EINVAL', 'ENAMETOOLONG'].includes((error as NodeJS.ErrnoException).code!);
+  ['EPERM', 'EACCES', 'EBUSY', 'EINVAL', 'ENAMETOOLONG', 'EISDIR'].includes((error as NodeJS.ErrnoException).code!);
 
 /** For steps that fail on file systems without hard links, or between disks. */
 function attempt(step: () => void): boolean {

@@ -66,7 +66,7 @@ export interface Left {
   lost: string[];
   /** They were changed after `Plan.since`. */
   changed: string[];
-  /** The system protects them. */
+  /** The system protects them, or a folder has their place. */
   fixed: string[];
 }
 
@@ -233,12 +233,16 @@ export function isFree(root: string, path: string, going: ReadonlySet<string> = 
   return true;
 }
 
-/** Removes empty folders at the path of a new file. */
+/** Removes empty folders at the path of a new file. One that has to stay is reported when the file is to be written. */
 function clearPlace(root: string, path: string): void {
   const place = diskPath(root, path);
   if (!statsAt(place)?.isDirectory()) return;
   for (const name of namesIn(place)) clearPlace(root, `${path}/${name}`);
-  rmdirSync(place);
+  try {
+    rmdirSync(place);
+  } catch {
+    // Somebody has saved into it, or the system protects it.
+  }
 }
 
 /** Removes a folder if it is empty, then its parents. */
