@@ -59,3 +59,13 @@ test('settings above a folder count only from its owner or the system', { skip: 
     rmSync(shared, { recursive: true });
   }
 });
+
+test('the name of the settings file says whether the environment gives it', (t) => {
+  const source = (): string =>
+    settingsFor({ workdir: tmpdir() }).sources.find(({ name }) => name === 'XQCONFIG')!.source;
+  t.after(() => delete process.env['XQCONFIG']);
+  delete process.env['XQCONFIG'];
+  assert.equal(source(), '');
+  process.env['XQCONFIG'] = '.ours';
+  assert.equal(source(), 'environment');
+});

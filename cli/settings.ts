@@ -45,6 +45,7 @@ export const defaultsFile = (): string => join(ownFolder(), 'xqenviro');
 export function settingsFor(input: CommandLine): Settings {
   const folder = absolute(input.workdir);
   const config = configName(input);
+  const namedBy = config === process.env['XQCONFIG'] ? 'environment' : '';
   const configFile = findUpwards(folder, config) ?? '';
   const fromConfig = configFile ? parseValues(readShortText(configFile)) : new Map<string, string>();
   const fromDefaults = parseValues(readIfThere(defaultsFile()));
@@ -72,7 +73,7 @@ export function settingsFor(input: CommandLine): Settings {
     charset: input.xqcharset || (sameServer ? charset.value : ''),
     host: input.xqhost || host.value,
     // XQCONFIG as a name, not as a path: the client looks for it in the workspace folder.
-    sources: [port, user, client, charset, host, { name: 'XQCONFIG', value: config, source: '', path: '' }],
+    sources: [port, user, client, charset, host, { name: 'XQCONFIG', value: config, source: namedBy, path: '' }],
   };
 }
 
