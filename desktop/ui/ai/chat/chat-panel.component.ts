@@ -47,9 +47,13 @@ export class ChatPanelComponent {
       this.field()?.nativeElement.focus();
       this.isTalking = true;
     });
-    // The field is closed while an answer arrives, and that takes the keyboard from it.
+    // The field is closed while an answer arrives, and that takes the keyboard from it. The messages have it meanwhile:
+    // whoever types on mustn't press Stop.
     afterRenderEffect(() => {
-      if (this.status() !== 'streaming' && this.isTalking) this.field()?.nativeElement.focus();
+      const [list, field] = [this.list()?.nativeElement, this.field()?.nativeElement];
+      const place = this.status() === 'streaming' ? list : field;
+      const present = document.activeElement;
+      if (this.isTalking && (present === list || present?.matches('body, :disabled'))) place?.focus();
     });
     inject(DestroyRef).onDestroy(() => this.endPull());
   }

@@ -58,3 +58,25 @@ it('sends on Enter, breaks the line with Shift, and follows the pointer at its e
   await click(`${id}clickable-close-panel`);
   expect(document.getElementById(`${id}comparable-panel`)).toBeNull();
 });
+
+it('leaves no button under the fingers of whoever types on while an answer arrives', async () => {
+  installNodeHost({ answers: { 'anthropic-key-has': () => true } });
+  await mount(ChatPanelComponent, { providers: [{ provide: RecentWorkspaces, useValue: {} }] });
+  const chat = TestBed.inject(ChatService);
+  TestBed.inject(ChatPanelStateService).toggle();
+  await drawn();
+  const field = document.activeElement;
+  /** What has the keyboard during an answer and after it. */
+  const places = async (meanwhile?: HTMLElement): Promise<(string | Element | null)[]> => {
+    void chat.sendMessage('Hi');
+    await drawn();
+    const during = document.activeElement!.role;
+    meanwhile?.focus();
+    chat.stopAnswer();
+    await drawn();
+    return [during, document.activeElement];
+  };
+  expect(await places()).toEqual(['log', field]);
+  const close = document.getElementById(`${id}clickable-close-panel`)!;
+  expect(await places(close)).toEqual(['log', close]);
+});

@@ -30,7 +30,8 @@ interface ShelfAction {
       <button
         class="button {{ action.look }}"
         [id]="'id-orvik-shelves-clickable-shelved-cl-' + action.name + '-' + index()"
-        [disabled]="isBusy() || (action.isPrivate && !isOwn())"
+        [disabled]="action.isPrivate && !isOwn()"
+        [attr.aria-disabled]="isBusy() || null"
         [attr.aria-busy]="isBusy() || null"
         [matTooltip]="action.hint ?? ''"
         (click)="run(action)"

@@ -39,7 +39,8 @@ beforeEach(async () => {
 const field = (): HTMLInputElement | null => document.querySelector('#id-orvik-addressbar-input-path');
 
 async function openField(): Promise<HTMLInputElement> {
-  document.dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyD', altKey: true, cancelable: true }));
+  const key = { code: 'KeyD', altKey: true, bubbles: true, cancelable: true };
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', key));
   await drawn();
   return field()!;
 }
@@ -67,6 +68,16 @@ it('opens by its shortcut with the folder selected, and leads back on Escape', a
   await drawn();
   expect([field(), document.activeElement]).toEqual([null, list]);
   list.remove();
+});
+
+it('opens by its shortcut again and again, and leaves the keyboard on the present folder', async () => {
+  for (let times = 0; times < 3; times++) {
+    const input = await openField();
+    expect(document.activeElement).toBe(input);
+    input.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+    await drawn();
+    expect(document.activeElement?.textContent?.trim()).toBe('art');
+  }
 });
 
 it('switches features and opens the developer tools without leaving the folder', async () => {

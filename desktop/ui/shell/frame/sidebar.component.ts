@@ -194,6 +194,7 @@ export class SidebarComponent {
 
   protected async refreshVolumes(event: Event): Promise<void> {
     consume(event);
+    if (this.listing()) return;
     this.listing.set(true);
     this.refreshing.set(true);
     const spun = new Promise((resolve) => setTimeout(resolve, shortestSpin));

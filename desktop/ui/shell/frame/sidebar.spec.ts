@@ -133,7 +133,7 @@ it('refreshes the drives once for two quick clicks, and turns for a moment', asy
   listed.resolve();
   await vi.waitFor(async () => {
     await drawn();
-    expect(button.disabled).toBe(false);
+    expect(button.ariaDisabled).toBeNull();
   });
   expect(button.classList).toContain('refreshing');
 });

@@ -79,12 +79,9 @@ export class NextVersionComponent {
     this.popupMenuService.open(template, event);
   }
 
-  protected createFromField(event: Event): void {
-    if (!this.isStaging()) this.stageAndCommit(event);
-  }
-
   protected stageAndCommit(event: Event): void {
     consume(event);
+    if (this.isStaging()) return;
     void this.commands.run(CommandId.VersionCreate, { message: this.next.commitMessage() });
   }
 
