@@ -7,6 +7,7 @@ import {
   DiskNavigationService,
   emptyNavigation,
   newsOf,
+  swallowSecondClick,
   WorkspaceCommands,
 } from '../../core/index.ts';
 import type { ProtoDetailedChange, ProtoXQResolvePreviewResponse } from '../../schema/index.ts';
@@ -97,6 +98,7 @@ export class AgentsPanelState {
   }
 
   removeRun({ id }: AgentRun): void {
+    swallowSecondClick();
     this.agentsStateService.removeRun(id);
   }
 
@@ -104,8 +106,9 @@ export class AgentsPanelState {
     this.agentsStateService.clearRuns();
   }
 
-  /** A start that was refused or failed has no run. */
+  /** A start that was refused or failed has no run. A second click would begin another one, or stop this one. */
   private async show(started: string | null | Promise<string | null>): Promise<void> {
+    swallowSecondClick();
     const runId = await started;
     if (runId !== null) this.selectedRun.set(this.agentsStateService.getRuns().find(({ id }) => id === runId));
   }

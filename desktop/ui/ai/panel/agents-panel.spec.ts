@@ -123,6 +123,17 @@ describe('the view', () => {
     expect([labels(), selected()]).toEqual([[], undefined]);
   });
 
+  it('takes a double click on a button that another one follows for one click', async () => {
+    for (const label of ['a', 'b', 'c']) state.addRun(run({ label }));
+    for (const detail of [1, 2]) {
+      await drawn();
+      const remove = document.getElementById(`${id}clickable-remove-run-0`)!;
+      remove.dispatchEvent(new MouseEvent('click', { detail, bubbles: true, cancelable: true }));
+    }
+    await drawn();
+    expect(labels()).toEqual(['b', 'a']);
+  });
+
   it('says what the chosen provider still needs', async () => {
     expect(document.querySelector('.missing')?.textContent).toContain('Anthropic API key not set.');
     await click(`${id}clickable-provider-ollama`);

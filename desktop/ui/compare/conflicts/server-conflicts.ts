@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
+import { swallowSecondClick } from '../../core/index.ts';
 import { ClaimRefresh, ConflictsService, XQSyncService } from '../../server-data/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { type ConflictsModalData, openConflictsModal } from './open-conflicts-modal.ts';
@@ -15,6 +16,7 @@ export class ServerConflicts {
 
   /** Says whether everything is settled. */
   async settle(data: ConflictsModalData): Promise<boolean> {
+    swallowSecondClick();
     const answer = await openConflictsModal(this.dialog, data);
     void this.refresh(data.cwd);
     return answer?.resolvedAllConflicts === true;

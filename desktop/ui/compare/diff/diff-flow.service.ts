@@ -10,6 +10,7 @@ import {
   LoadingOverlayService,
   showErrorSnackbar,
   showInfoSnackbar,
+  swallowSecondClick,
 } from '../../core/index.ts';
 import { ChangelistsService, FilesService, XQSyncService } from '../../server-data/index.ts';
 import { ExperimentsService, OvkWorkspaceService } from '../../versions/index.ts';
@@ -226,6 +227,7 @@ export class DiffUIFlowService implements CommandContributor {
   }
 
   private async gather(gather: () => GatheredDiff | Promise<GatheredDiff>): Promise<GatheredDiff | null> {
+    swallowSecondClick();
     this.loadingOverlay.show('Loading diff…');
     try {
       return await gather();
