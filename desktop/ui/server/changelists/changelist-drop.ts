@@ -110,6 +110,8 @@ export class ChangelistDrop {
   }
 
   async onPendingClDrop(event: DragEvent, changelist: string): Promise<void> {
+    // The section takes that.
+    if (isExperiment(this.payload())) return;
     const { dragged, payload } = this.end(event);
     if (dragged) {
       if (dragged.sourceCl !== changelist)
