@@ -5,6 +5,7 @@ import { ProtoCmdDescribeConfig } from '../../schema/index.ts';
 import { HeldBackEnd, type HeldRun } from '../../testing/held-back-end.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { ConnectionService } from './connection.service.ts';
+import { ServerCalls } from './server-call.ts';
 
 const W = '/art';
 let backEnd: HeldBackEnd;
@@ -89,6 +90,26 @@ it('looks again for a server that did not answer, and for no other', async () =>
   await connection.lookForServer(W);
   expect(told).toEqual([ConnectionState.NotConnected, ConnectionState.ConnectedAndAuthenticated]);
   expect(backEnd.asked).toHaveLength(5);
+});
+
+it('waits for a connection that is being made, though not for ever', async () => {
+  const calls = TestBed.inject(ServerCalls);
+  const attempts = [connection.initConnection(W)];
+  (await upToInfo()).refuse('auth', 0);
+  await attempts[0];
+  expect(await calls.isSignedIn(W)).toBe(false);
+
+  // As after a sign-in.
+  attempts.push(connection.initConnection(W, true));
+  const silent = await upToInfo();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const early = calls.isSignedIn(W);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await early).toBe(false);
+  const late = calls.isSignedIn(W);
+  silent.answer();
+  expect(await late).toBe(true);
 });
 
 it('keeps state and names when the configuration cannot be read', async () => {
