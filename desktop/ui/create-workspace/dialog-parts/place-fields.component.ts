@@ -20,7 +20,7 @@ import { PathPreviewComponent } from './path-preview.component.ts';
       [dialog]="dialog()"
       [(folder)]="place().folder"
       [name]="place().includeName() ? place().name() : ''"
-      [isDimmed]="isDimmed()"
+      [isDimmed]="keepsPath()"
       [isFixed]="isFixed()"
     />
     <label class="check-line">
@@ -47,9 +47,8 @@ export class PlaceFieldsComponent {
   readonly place = input.required<WorkspacePlace>();
   /** The location has a workspace, which keeps its name and its folder. */
   readonly isFixed = input.required<boolean>();
-  readonly isDimmed = input.required<boolean>();
   /** The path is that of a workspace already. Without its last part it would be the folder above. */
-  readonly keepsPath = input(false);
+  readonly keepsPath = input.required<boolean>();
   /** The Enter key was pressed in the name. */
   readonly entered = output();
 }
