@@ -1,6 +1,6 @@
 import { withLock } from '../database.ts';
 import { contentPath, type ContentWriter } from '../server/contents.ts';
-import { allowWriting, fileOnDisk, forbidWriting } from '../server/disk.ts';
+import { allowWriting, fileFinder, fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, type Had } from '../server/have.ts';
 import {
@@ -21,7 +21,6 @@ import { checkWay, isFree } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { writeJournal, type Journal } from './agreement/journal.ts';
 import {
-  bringBack,
   bringFiles,
   contentAt,
   itemOf,
@@ -237,10 +236,7 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
   try {
     await bringFiles(work, changes, { access: 'write', since, goesOn: false });
   } catch (error) {
-    const deleted = taken.flatMap(({ place: { local, had }, write }): Change[] =>
-      write && !write.content && had ? [[local, had]] : [],
-    );
-    await bringBack(work, deleted, { access: 'read', since, goesOn: true });
+    await refill(work, taken, since);
     throw error;
   }
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
@@ -270,6 +266,23 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
       stored.map((local) => [local, findHad(server, client.name, local)]),
     );
   if (closed.length) forgetSent(store, closed);
+}
+
+/**
+ * A folder that had to give way to a file may have stayed. What was deleted in it comes back: nothing is opened, so the next
+ * submit would delete it for everybody.
+ */
+async function refill(work: Work, taken: readonly Merged[], since: Moment): Promise<void> {
+  const onDisk = fileFinder(work);
+  const missing = taken.filter(({ place, write }) => write && !onDisk(place.local));
+  const folders = missing.flatMap(({ place, write }) => (write!.content ? `${place.local}/` : []));
+  const deleted = missing.filter(
+    ({ place: { local, had, mine }, write }) =>
+      !write!.content && had?.hash === mine && folders.some((folder) => local.startsWith(folder)),
+  );
+  const changes = deleted.map(({ place: { local, had } }): Change => [local, had]);
+  await bringFiles(work, changes, { access: 'read', since, goesOn: true });
+  for (const { place } of deleted) if (place.open) allowWriting(work, place.local);
 }
 
 /** Refuses to open files of another workspace, and those that only one person can open, and somebody else has. */

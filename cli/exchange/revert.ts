@@ -1,4 +1,5 @@
 import { existsSync, type Stats } from 'node:fs';
+import { dirname } from 'node:path';
 import { ProtoCmdDelete, ProtoCmdRelease, ProtoXQRevertResponse } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
@@ -17,9 +18,8 @@ import { openSite, type Site } from '../server/site.ts';
 import { Skipped } from '../server/skipped.ts';
 import { planSync, type SyncPlan } from '../server/sync-plan.ts';
 import type { CommandLine } from '../settings.ts';
-import type { Moment } from '../store/working/swap.ts';
 import { isFree, markMoment } from '../store/working/working-copy.ts';
-import { bringBack, bringFiles, contentAt, type Change } from './agreement/server-contents.ts';
+import { bringFiles, contentAt, type Change } from './agreement/server-contents.ts';
 import { forgetSent, readNotes, writeNotes } from './notes.ts';
 import { remadeFinder } from './remade.ts';
 import { updateStore, inAgreement } from './agreement/agree.ts';
@@ -100,7 +100,7 @@ async function restoreSynced(
   try {
     await bringFiles(work, changes, { access: 'read', since, goesOn: true });
   } catch (error) {
-    await returnMoved(work, back, leaving, since);
+    await returnMoved(work, back, leaving);
     throw error;
   }
   const staying = newFiles.filter((file) => file.isNamed && !leaving.has(file));
@@ -109,16 +109,29 @@ async function restoreSynced(
   return changes.map(([local]) => local);
 }
 
-/** Moved files whose old place could not be taken come back to the new one. */
-function returnMoved(work: Work, back: readonly OpenFile[], left: ReadonlySet<NewFile>, since: Moment): Promise<void> {
+/**
+ * Moved files whose old place could not be taken come back to the new one: else they would be nowhere. What has come back into
+ * their way leaves again.
+ */
+async function returnMoved(work: Work, back: readonly OpenFile[], left: ReadonlySet<NewFile>): Promise<void> {
+  const { server, store, view } = work;
+  const since = await markMoment(store.folder);
   const onDisk = fileFinder(work);
-  const missing = new Set(back.flatMap(({ path }) => (onDisk(work.view.toLocal(path)!) ? [] : path)));
-  const moved = [...left].filter(({ source }) => missing.has(source));
-  const files = moved.map(({ local, hash, stats }): Change => {
-    const type = typeOf(contentPath(work.server, hash), stats);
-    return [local, { hash, type, size: stats.size, time: Math.trunc(stats.mtimeMs) }];
-  });
-  return bringBack(work, files, { access: 'write', since, goesOn: true });
+  const places = new Set(back.map(({ path }) => view.toLocal(path)!));
+  const moved = Map.groupBy(left, ({ source }) => view.toLocal(source));
+  const changes: Change[] = [];
+  // Grows on the way.
+  const staying = new Set([...places].filter((local) => !onDisk(local)));
+  for (const place of staying) {
+    if (onDisk(place)) changes.push([place, undefined]);
+    for (const { local, hash, stats } of moved.get(place) ?? []) {
+      if (onDisk(local)) continue;
+      const type = typeOf(contentPath(server, hash), stats);
+      changes.push([local, { hash, type, size: stats.size, time: Math.trunc(stats.mtimeMs) }]);
+      for (let at = dirname(local); at !== '.'; at = dirname(at)) if (places.has(at)) staying.add(at);
+    }
+  }
+  await bringFiles(work, changes, { access: 'write', since, goesOn: true });
 }
 
 function findNewFiles(
