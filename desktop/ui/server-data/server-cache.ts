@@ -54,7 +54,8 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
   /** The same for what nobody has asked for: a lost session only shows, and no dialog asks for the password. */
   requestQuietly(workdir: string, ...wishes: Wishes): Promise<boolean> {
     return this.once(JSON.stringify([workdir, wishes, 'quietly']), () =>
-      this.fetch(workdir, () => this.query(workdir, ...wishes)),
+      // A connection that comes up has this asked again.
+      this.fetch(workdir, () => this.query(workdir, ...wishes), 0),
     );
   }
 
@@ -70,8 +71,8 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
     return begun;
   }
 
-  private async fetch(workdir: string, ask: () => Promise<T>): Promise<boolean> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return true;
+  private async fetch(workdir: string, ask: () => Promise<T>, patience?: number): Promise<boolean> {
+    if (!(await this.serverCalls.isSignedIn(workdir, patience))) return true;
     const request = (this.latestRequest.get(workdir) ?? 0) + 1;
     this.latestRequest.set(workdir, request);
     this.started.next(new WorkdirValue(workdir, null));

@@ -1,4 +1,14 @@
-import { afterRenderEffect, Component, DestroyRef, ElementRef, inject, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  afterRenderEffect,
+  Component,
+  DestroyRef,
+  ElementRef,
+  inject,
+  Injector,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTooltip } from '@angular/material/tooltip';
 import { AppViewUIFlowService, LayoutService, Prefs } from '../../core/index.ts';
@@ -35,6 +45,7 @@ export class ChatPanelComponent {
   private readonly consoleOpen = toSignal(this.layoutService.statusbarCollapsedOpen$);
   private readonly consoleHeight = toSignal(this.layoutService.terminalHeight$);
 
+  private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
   private readonly field = viewChild<ElementRef<HTMLTextAreaElement>>('field');
@@ -91,6 +102,8 @@ export class ChatPanelComponent {
   }
 
   protected clear(): void {
+    const goOn = (): void => this.field()?.nativeElement.focus();
+    if (this.status() === 'streaming') afterNextRender(goOn, { injector: this.injector });
     this.claudeChatUiFlowService.clearConversation();
   }
 

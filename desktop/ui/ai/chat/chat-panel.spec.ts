@@ -79,4 +79,7 @@ it('leaves no button under the fingers of whoever types on while an answer arriv
   expect(await places()).toEqual(['log', field]);
   const close = document.getElementById(`${id}clickable-close-panel`)!;
   expect(await places(close)).toEqual(['log', close]);
+  void chat.sendMessage('Hi');
+  await click(`${id}clickable-clear-conversation`);
+  expect(document.activeElement).toBe(field);
 });

@@ -15,7 +15,7 @@ export class ServerCalls {
    * Whether a folder's server may be asked. The states beyond a usable session lack a client for the folder. Waits for a
    * connection that is being made, as right after a sign-in.
    */
-  async isSignedIn(workdir: string): Promise<boolean> {
+  async isSignedIn(workdir: string, patience = LONGEST_WAIT_MS): Promise<boolean> {
     const { connectionService: service } = this;
     const isUsable = (): boolean =>
       service.getConnectionDetails(workdir)?.getContents().getConnectionState() ===
@@ -24,7 +24,7 @@ export class ServerCalls {
     else if (!isUsable())
       await Promise.race([
         service.waitForConnectionReady(workdir),
-        new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS)),
+        new Promise((resolve) => setTimeout(resolve, patience)),
       ]);
     return isUsable();
   }

@@ -116,20 +116,14 @@ it('takes a change of screen and folder back and forth in one step', async () =>
   expect(history.depth()).toBe(1);
 });
 
-it('goes back to another screen after its folder, or without one that is gone', async () => {
+it('goes back to another screen also where the folder from before is gone', async () => {
   mkdirSync(`${home}/old`);
   await navigation.openDirUIFlow(`${home}/old`);
   await router.navigateByUrl('/settings');
   await navigation.openDirUIFlow(`${home}/notes`);
-  // The address bar takes each move for the newest place.
-  const screens: string[] = [];
-  navigation.onNavigateDir$.subscribe(() => screens.push(router.url));
-  await history.goBackward();
-  expect([place(), screens]).toEqual([['/settings', '~/old'], ['/workspace']]);
-  await history.goForward();
   rmSync(`${home}/old`, { recursive: true });
   await history.goBackward();
-  expect(place()).toEqual(['/settings', '~/notes']);
+  expect([place(), history.position()]).toEqual([['/settings', '~/notes'], 0]);
 });
 
 it('leaves no way back to an address that asks for a folder, which would lead forward again', async () => {

@@ -203,10 +203,10 @@ export class DiskNavigationService implements CommandContributor, StateContribut
     const screenChanged = screen !== WORKSPACE_SCREEN;
     if (!folderChanged && !screenChanged) return;
     const goTo = (url: string, folder: string) => async () => {
-      const move = folderChanged ? this.moveTo(folder) : undefined;
-      // Any other screen is there without its folder. It comes last, since a move takes its name from the address bar.
-      await (url === WORKSPACE_SCREEN ? move : move?.catch(() => undefined));
       if (screenChanged) await this.screens.show(url);
+      const move = folderChanged ? this.moveTo(folder) : undefined;
+      // Any other screen is there without its folder too.
+      await (url === WORKSPACE_SCREEN ? move : move?.catch(() => undefined));
     };
     this.backwardsForwardsService.stack(goTo(screen, from), goTo(WORKSPACE_SCREEN, to));
   }

@@ -143,7 +143,6 @@ export class AddressBarComponent {
     this.diskNavigationService.onNavigateDir$.pipe(takeUntilDestroyed()).subscribe(({ absPath }) => {
       this.cwd.set(absPath);
       this.refused.set('');
-      this.adressbarStateService.setAddressBarLabel('');
     });
   }
 
@@ -165,8 +164,12 @@ export class AddressBarComponent {
   protected onEscape(event: Event): void {
     event.stopPropagation();
     this.refused.set('');
+    this.leaveField();
+  }
+
+  /** Whoever came from nowhere, or from the bar, goes on from the present folder, and not from the bar's last button. */
+  private leaveField(): void {
     this.showAddressBar(false);
-    // Others go on from the present folder, and not from the last button of the bar.
     const begin = (): void => this.element.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
     if (!this.place.length) afterNextRender({ read: begin }, { injector: this.injector });
   }
@@ -200,7 +203,7 @@ export class AddressBarComponent {
       this.featureFlagsService.toggleFeatureFlag(flag, !switchesOff.some((end) => typed.endsWith(end)));
     } else {
       this.refused.set(typed);
-      this.showAddressBar(false);
+      this.leaveField();
       void this.diskNavigationService.navigateToDirUIFlow(typed);
     }
   }

@@ -109,8 +109,10 @@ it('keeps a place that was refused, so that it can be mended', async () => {
   });
 });
 
-it('shows the name of a screen until the window moves', async () => {
+it('shows the name of a screen until the window leaves it, whatever folder is open behind it', async () => {
   TestBed.inject(AddressBarStateService).setAddressBarLabel('Preferences');
+  await TestBed.inject(DiskNavigationService).navigateToDir(home);
+  await TestBed.inject(DiskNavigationService).navigateToDir(join(home, 'art'));
   await drawn();
   expect(textOf('id-orvik-addressbar-text-label')).toBe('Preferences');
   document.getElementById('id-orvik-addressbar-text-label')!.click();
