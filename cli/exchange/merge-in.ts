@@ -1,6 +1,7 @@
+import { dirname } from 'node:path';
 import { withLock } from '../database.ts';
 import { contentPath, type ContentWriter } from '../server/contents.ts';
-import { allowWriting, fileFinder, fileOnDisk, forbidWriting } from '../server/disk.ts';
+import { allowWriting, fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { isExecutable, isLink } from '../server/file-type.ts';
 import { findHad, type Had } from '../server/have.ts';
 import {
@@ -32,6 +33,7 @@ import { updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { forgetSent } from './notes.ts';
 import { remadeFinder } from './remade.ts';
+import { undoMoves, type Move } from './undo-moves.ts';
 import { isGoing, typeFor } from './upload.ts';
 import { type Work } from './agreement/work.ts';
 
@@ -236,7 +238,7 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
   try {
     await bringFiles(work, changes, { access: 'write', since, goesOn: false });
   } catch (error) {
-    await refill(work, taken, since);
+    await undoMerged(work, taken);
     throw error;
   }
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
@@ -268,20 +270,22 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
   if (closed.length) forgetSent(store, closed);
 }
 
-/**
- * A folder that had to give way to a file may have stayed. What was deleted in it comes back: nothing is opened, so the next
- * submit would delete it for everybody.
- */
-async function refill(work: Work, taken: readonly Merged[], since: Moment): Promise<void> {
-  const onDisk = fileFinder(work);
-  const missing = taken.filter(({ place, write }) => write && !onDisk(place.local));
-  const folders = missing.flatMap(({ place, write }) => (write!.content ? `${place.local}/` : []));
-  const deleted = missing.filter(
-    ({ place: { local, had, mine }, write }) =>
-      !write!.content && had?.hash === mine && folders.some((folder) => local.startsWith(folder)),
+/** Nothing is opened after a failure, so what was deleted for files that have not come would look like a change. */
+async function undoMerged(work: Work, taken: readonly Merged[]): Promise<void> {
+  const coming = taken.flatMap(({ place: { local }, open: { source }, write }) =>
+    write?.content ? [{ local, source, hash: write.content.hash }] : [],
   );
-  const changes = deleted.map(({ place: { local, had } }): Change => [local, had]);
-  await bringFiles(work, changes, { access: 'read', since, goesOn: true });
+  const written = new Map(coming.map(({ local, hash }) => [local, hash]));
+  const placeOf = new Map(
+    coming.flatMap(({ local, source, hash }) => [[source, local] as const, [hash, local] as const]),
+  );
+  const folderOf = (local: string): string => (local === '.' || written.has(local) ? local : folderOf(dirname(local)));
+  const deleted = taken.filter(({ place: { had, mine }, write }) => write && !write.content && had?.hash === mine);
+  const moves = deleted.map(({ place: { path, local, had, mine } }): Move => {
+    const to = placeOf.get(path) ?? placeOf.get(mine) ?? folderOf(dirname(local));
+    return { from: local, to, content: had! };
+  });
+  await undoMoves(work, written, moves, 'read');
   for (const { place } of deleted) if (place.open) allowWriting(work, place.local);
 }
 
