@@ -1,4 +1,3 @@
-import { dirname } from 'node:path';
 import { withLock } from '../database.ts';
 import { contentPath, type ContentWriter } from '../server/contents.ts';
 import { allowWriting, fileOnDisk, forbidWriting } from '../server/disk.ts';
@@ -18,7 +17,7 @@ import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
-import { checkWay, isFree } from '../store/working/working-copy.ts';
+import { checkWay, FolderStays, isFree } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { writeJournal, type Journal } from './agreement/journal.ts';
 import {
@@ -33,7 +32,6 @@ import { updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { forgetSent } from './notes.ts';
 import { remadeFinder } from './remade.ts';
-import { undoMoves, type Move } from './undo-moves.ts';
 import { isGoing, typeFor } from './upload.ts';
 import { type Work } from './agreement/work.ts';
 
@@ -236,9 +234,9 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
     writeJournal(store, { since, stream: client.stream, files: older });
   }
   try {
-    await bringFiles(work, changes, { access: 'write', since, goesOn: false });
+    await bringFiles(work, changes, { access: 'write', since, goesOn: false, isWhole: true });
   } catch (error) {
-    await undoMerged(work, taken);
+    if (error instanceof FolderStays) await bringBack(work, taken, since);
     throw error;
   }
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
@@ -270,23 +268,13 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
   if (closed.length) forgetSent(store, closed);
 }
 
-/** Nothing is opened after a failure, so what was deleted for files that have not come would look like a change. */
-async function undoMerged(work: Work, taken: readonly Merged[]): Promise<void> {
-  const coming = taken.flatMap(({ place: { local }, open: { source }, write }) =>
-    write?.content ? [{ local, source, hash: write.content.hash }] : [],
-  );
-  const written = new Map(coming.map(({ local, hash }) => [local, hash]));
-  const placeOf = new Map(
-    coming.flatMap(({ local, source, hash }) => [[source, local] as const, [hash, local] as const]),
-  );
-  const folderOf = (local: string): string => (local === '.' || written.has(local) ? local : folderOf(dirname(local)));
+/** What was deleted to make room comes back: nothing is opened, so the next submit would delete it for everybody. */
+async function bringBack(work: Work, taken: readonly Merged[], since: Moment): Promise<void> {
   const deleted = taken.filter(({ place: { had, mine }, write }) => write && !write.content && had?.hash === mine);
-  const moves = deleted.map(({ place: { path, local, had, mine } }): Move => {
-    const to = placeOf.get(path) ?? placeOf.get(mine) ?? folderOf(dirname(local));
-    return { from: local, to, content: had! };
-  });
-  await undoMoves(work, written, moves, 'read');
-  for (const { place } of deleted) if (place.open) allowWriting(work, place.local);
+  const missing = deleted.filter(({ place }) => !fileOnDisk(work, place.local));
+  const changes = missing.map(({ place: { local, had } }): Change => [local, had]);
+  await bringFiles(work, changes, { access: 'read', since, goesOn: true });
+  for (const { place } of missing) if (place.open) allowWriting(work, place.local);
 }
 
 /** Refuses to open files of another workspace, and those that only one person can open, and somebody else has. */

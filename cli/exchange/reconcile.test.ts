@@ -445,7 +445,7 @@ for (const place of ['a/a', 'b'])
     await ann.run('revert', '...');
     mkdirSync(join(ann.root, 'a'), { recursive: true });
     saveInTime(t, ann, 'a/new');
-    assert.match(await ann.failure('unshelve', changelist), /replace "a"/);
+    assert.match(await ann.failure('unshelve', changelist), /The folder "a" can't be removed .* Nothing was written/);
     assert.deepEqual(ann.files(), { 'a/new': 'saved', [place]: '1' });
   });
 

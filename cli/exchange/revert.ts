@@ -104,7 +104,8 @@ async function restoreSynced(
       const content = { hash, type, size: stats.size, time: Math.trunc(stats.mtimeMs) };
       return { from: local, to: view.toLocal(source) ?? '', content };
     });
-    await undoMoves(work, written, moves, 'write');
+    // The first failure tells more than one of these.
+    await undoMoves(work, written, moves).catch(() => undefined);
     throw error;
   }
   const staying = newFiles.filter((file) => file.isNamed && !leaving.has(file));

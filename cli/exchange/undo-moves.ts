@@ -3,7 +3,7 @@ import { isFree, markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentOnDisk, type Change, type Content } from './agreement/server-contents.ts';
 import type { Work } from './agreement/work.ts';
 
-/** A file that was deleted at one place, since its content or another one was to come `to` the other place. */
+/** A file that was deleted at its new place, since it was to go back `to` the old one. */
 export interface Move {
   from: string;
   to: string;
@@ -11,15 +11,14 @@ export interface Move {
 }
 
 /**
- * After a run that has failed: files come back to where they were if their new place could not be taken, as it is a folder that
- * had to stay. Else they would be nowhere, and the next submit would delete them for everybody. What the run has `written` into
- * their way, by the hash that it got, leaves again.
+ * Moved files whose old place could not be taken, as by a folder that had to stay, come back to the new one. Else they would be
+ * nowhere, and the next submit would delete them for everybody. What was `written` into their way, here with its hash, leaves
+ * again.
  */
 export async function undoMoves(
   work: Work,
   written: ReadonlyMap<string, string>,
   moves: readonly Move[],
-  access: 'read' | 'write',
 ): Promise<void> {
   const { root, folder } = work.store;
   const since = await markMoment(folder);
@@ -43,7 +42,7 @@ export async function undoMoves(
     ...leaving.map((local): Change => [local, undefined]),
     ...free.map(({ from, content }): Change => [from, content]),
   ];
-  await bringFiles(work, changes, { access, since, goesOn: true });
+  await bringFiles(work, changes, { access: 'write', since, goesOn: true });
 }
 
 const isOneInOther = (one: string, other: string): boolean =>

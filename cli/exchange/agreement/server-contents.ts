@@ -37,7 +37,7 @@ export const isOf =
 /** A file to write, by its place in the client workspace, or to delete when there is no content. */
 export type Change = readonly [local: string, content: Content | undefined];
 
-type How = Pick<Plan, 'access' | 'since' | 'goesOn' | 'from'>;
+type How = Pick<Plan, 'access' | 'since' | 'goesOn' | 'isWhole' | 'from'>;
 
 /**
  * Files on their way into the workspace: new folders are filled in a temporary place, all else is written by `finish`.
