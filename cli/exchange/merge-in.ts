@@ -19,7 +19,7 @@ import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
 import { checkWay, FolderStays, isFree } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
-import { writeJournal, type Journal } from './agreement/journal.ts';
+import { forgetJournal, writeJournal, type Journal } from './agreement/journal.ts';
 import {
   bringFiles,
   contentAt,
@@ -236,7 +236,10 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
   try {
     await bringFiles(work, changes, { access: 'write', since, goesOn: false, isWhole: true });
   } catch (error) {
-    if (error instanceof FolderStays) await bringBack(work, taken, since);
+    if (error instanceof FolderStays) {
+      forgetJournal(store);
+      await bringBack(work, taken, since);
+    }
     throw error;
   }
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>

@@ -95,15 +95,11 @@ async function restoreSynced(
   const returning = back.flatMap(({ path }) => findHad(server, client.name, view.toLocal(path)!) ?? []);
   const changes = returning.map((had): Change => [had.local, { ...had, time: Date.now() }]);
   for (const { local } of leaving) changes.push([local, undefined]);
+  const moves = findMoves(work, returning, leaving);
   try {
     await bringFiles(work, changes, { access: 'read', since, goesOn: true });
   } catch (error) {
     const written = new Map(returning.map(({ local, hash }) => [local, hash]));
-    const moves = Array.from(leaving, ({ source, local, hash, stats }): Move => {
-      const type = typeOf(contentPath(server, hash), stats);
-      const content = { hash, type, size: stats.size, time: Math.trunc(stats.mtimeMs) };
-      return { from: local, to: view.toLocal(source) ?? '', content };
-    });
     // The first failure tells more than one of these.
     await undoMoves(work, written, moves).catch(() => undefined);
     throw error;
@@ -112,6 +108,38 @@ async function restoreSynced(
   const givenUp = Object.fromEntries(staying.map(({ local, hash }) => [local, hash]));
   writeNotes(work.store, { ...readNotes(work.store), givenUp });
   return changes.map(([local]) => local);
+}
+
+/** Which files go back to an old place: new ones, and those that have taken the place of another one. */
+function findMoves(work: Work, returning: readonly Had[], leaving: ReadonlySet<NewFile>): Move[] {
+  const { server, view, paths } = work;
+  const onDisk = fileFinder(work);
+  const moveOf = (from: string, to: string, hash: string, stats: Stats): Move => ({
+    from,
+    to,
+    content: () => ({
+      hash,
+      type: typeOf(contentPath(server, hash), stats),
+      size: stats.size,
+      time: Math.trunc(stats.mtimeMs),
+    }),
+  });
+  // Only a place that is empty now can turn out to be taken. By size and hash, so that few files have to be read.
+  const isSure = returning.every(({ local }) => onDisk(local));
+  const bySize = Map.groupBy(isSure ? [] : returning, ({ size }) => size);
+  const places = new Map(Array.from(bySize, ([size, all]) => [size, new Map(all.map((had) => [had.hash, had.local]))]));
+  const overwriting = returning.flatMap(({ local, hash }): Move[] => {
+    const stats = onDisk(local);
+    const alike = stats && places.get(stats.size);
+    if (!alike || (alike.size === 1 && alike.has(hash))) return [];
+    const present = contentAt(paths.absolute(local));
+    const to = present === hash ? undefined : alike.get(present);
+    return to === undefined ? [] : [moveOf(local, to, present, stats)];
+  });
+  const moved = Array.from(leaving, ({ source, local, hash, stats }) =>
+    moveOf(local, view.toLocal(source) ?? '', hash, stats),
+  );
+  return [...moved, ...overwriting];
 }
 
 function findNewFiles(

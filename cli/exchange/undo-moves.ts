@@ -3,11 +3,12 @@ import { isFree, markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentOnDisk, type Change, type Content } from './agreement/server-contents.ts';
 import type { Work } from './agreement/work.ts';
 
-/** A file that was deleted at its new place, since it was to go back `to` the old one. */
+/** A file that has left its new place, since it was to go back `to` the old one. */
 export interface Move {
   from: string;
   to: string;
-  content: Content;
+  /** What it had there. */
+  content(): Content;
 }
 
 /**
@@ -31,19 +32,19 @@ export async function undoMoves(
     // Somebody may have saved another file there since.
     if (contentOnDisk(work, place) === written.get(place)) leaving.push(place);
     for (const move of movesTo.get(place) ?? []) {
-      if (onDisk(move.from)) continue;
+      if (onDisk(move.from) && contentOnDisk(work, move.from) !== written.get(move.from)) continue;
       coming.push(move);
-      for (const other of written.keys()) if (isOneInOther(other, move.from)) failed.add(other);
+      for (const other of written.keys()) if (isInWay(other, move.from)) failed.add(other);
     }
   }
   const emptied = new Set(leaving.map((local) => work.inStore(local)));
   const free = coming.filter(({ from }) => isFree(root, work.inStore(from), emptied));
-  const changes = [
+  const changes = new Map([
     ...leaving.map((local): Change => [local, undefined]),
-    ...free.map(({ from, content }): Change => [from, content]),
-  ];
-  await bringFiles(work, changes, { access: 'write', since, goesOn: true });
+    ...free.map(({ from, content }): Change => [from, content()]),
+  ]);
+  await bringFiles(work, [...changes], { access: 'write', since, goesOn: true });
 }
 
-const isOneInOther = (one: string, other: string): boolean =>
-  one.startsWith(`${other}/`) || other.startsWith(`${one}/`);
+const isInWay = (one: string, other: string): boolean =>
+  one === other || one.startsWith(`${other}/`) || other.startsWith(`${one}/`);
