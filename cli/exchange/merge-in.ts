@@ -17,9 +17,9 @@ import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
-import { checkWay, FolderStays, isFree } from '../store/working/working-copy.ts';
+import { checkWay, isFree } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
-import { forgetJournal, writeJournal, type Journal } from './agreement/journal.ts';
+import { writeJournal, type Journal } from './agreement/journal.ts';
 import {
   bringFiles,
   contentAt,
@@ -233,15 +233,8 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
     noteArrived(work, []);
     writeJournal(store, { since, stream: client.stream, files: older });
   }
-  try {
-    await bringFiles(work, changes, { access: 'write', since, goesOn: false, isWhole: true });
-  } catch (error) {
-    if (error instanceof FolderStays) {
-      forgetJournal(store);
-      await bringBack(work, taken, since);
-    }
-    throw error;
-  }
+  const moved = new Set(taken.flatMap(({ place, open }) => (open.source ? place.local : [])));
+  await bringFiles(work, changes, { access: 'write', since, goesOn: false, isWhole: true, moved });
   const arrived = taken.flatMap(({ place: { local, path }, had }) =>
     had === undefined ? [] : [{ local, path, rev: had }],
   );
@@ -269,15 +262,6 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
       stored.map((local) => [local, findHad(server, client.name, local)]),
     );
   if (closed.length) forgetSent(store, closed);
-}
-
-/** What was deleted to make room comes back: nothing is opened, so the next submit would delete it for everybody. */
-async function bringBack(work: Work, taken: readonly Merged[], since: Moment): Promise<void> {
-  const deleted = taken.filter(({ place: { had, mine }, write }) => write && !write.content && had?.hash === mine);
-  const missing = deleted.filter(({ place }) => !fileOnDisk(work, place.local));
-  const changes = missing.map(({ place: { local, had } }): Change => [local, had]);
-  await bringFiles(work, changes, { access: 'read', since, goesOn: true });
-  for (const { place } of missing) if (place.open) allowWriting(work, place.local);
 }
 
 /** Refuses to open files of another workspace, and those that only one person can open, and somebody else has. */

@@ -1,47 +1,22 @@
 import assert from 'node:assert/strict';
-import { spawnSync } from 'node:child_process';
-import { globSync, mkdtempSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { globSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { test } from 'node:test';
+import { fillDisk, testOnSmallDisk } from '../small-disk.ts';
 import { orvikHere, pick, seedChance, survivalTime, Workspace } from '../testing.ts';
 import { savedFiles } from './testing.ts';
 
-// Starts itself again in a mount namespace, with a small disk of its own.
-const disk = process.env['ORVIK_SMALL_DISK'];
-
-function startOnSmallDisk(folder: string): { status: number | null; output: string } {
-  const mount = 'mount -t tmpfs -o size=3m,mode=777 tmpfs "$ORVIK_SMALL_DISK" && exec "$0" "$1"';
-  const env = { ...process.env, ORVIK_SMALL_DISK: folder, NODE_TEST_CONTEXT: '' };
-  const args = ['--user', '--map-root-user', '--mount', 'sh', '-c', mount, process.execPath, import.meta.filename];
-  const { status, stdout, stderr } = spawnSync('unshare', args, { env, encoding: 'utf8' });
-  return { status, output: `${stdout}${stderr}` };
-}
-
-const canMount = (): boolean =>
-  spawnSync('unshare', ['--user', '--map-root-user', '--mount', 'mount', '-t', 'tmpfs', 'tmpfs', tmpdir()]).status ===
-  0;
-
-if (!disk)
-  test(
-    'a full disk costs no version and no file',
-    { skip: !canMount() && 'no disk can be mounted here' },
-    (context) => {
-      const folder = mkdtempSync(join(tmpdir(), 'orvik-disk-'));
-      const { status, output } = startOnSmallDisk(folder);
-      rmSync(folder, { recursive: true });
-      assert.equal(status, 0, output);
-      context.diagnostic(output.trim());
-    },
-  );
-else await fillAndWork(disk);
+await testOnSmallDisk('a full disk costs no version and no file', {
+  file: import.meta.filename,
+  size: '3m',
+  work: fillAndWork,
+});
 
 async function fillAndWork(folder: string): Promise<void> {
   console.log(`ORVIK_SEED=${seedChance()}`);
   const workspace = await Workspace.make(orvikHere({}), join(folder, 'workspace'));
   const versions = new Map<string, Record<string, string>>();
   const known = new Set<string>();
-  const filler = join(folder, 'filler');
+  let filler = '';
   let [count, full] = [0, 0];
   const attempt = async (...args: string[]): Promise<boolean> => {
     const failure = await workspace.failure(...args);
@@ -65,8 +40,7 @@ async function fillAndWork(folder: string): Promise<void> {
       known.add(text);
       if (pick([true, false])) workspace.write({ [path]: text });
     }
-    const { bavail, bsize } = statfsSync(folder);
-    writeFileSync(filler, Buffer.alloc(Math.max(0, bavail * bsize - pick([0, 4, 8, 16, 40, 100, 200]) * 1024)));
+    filler = fillDisk(folder, pick([0, 4, 8, 16, 40, 100, 200]) * 1024);
     const before = workspace.files();
     if (await attempt('stage', '--', '.')) {
       const { versionsList } = await workspace.run('list', 'versions');

@@ -15,6 +15,7 @@ import { isStorable } from '../../store/scan/rules.ts';
 import { supplyStore } from '../../store/contents/supply.ts';
 import type { Edit, Item } from '../../store/contents/tree.ts';
 import { carryOut, checkLeft, checkNesting, type Left, type Plan } from '../../store/working/working-copy.ts';
+import { mayFill, orderForRoom } from './room.ts';
 import type { Work } from './work.ts';
 
 export type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
@@ -37,7 +38,7 @@ export const isOf =
 /** A file to write, by its place in the client workspace, or to delete when there is no content. */
 export type Change = readonly [local: string, content: Content | undefined];
 
-type How = Pick<Plan, 'access' | 'since' | 'goesOn' | 'isWhole' | 'from'>;
+type How = Pick<Plan, 'access' | 'inOrder' | 'since' | 'goesOn' | 'isWhole' | 'from'>;
 
 /**
  * Files on their way into the workspace: new folders are filled in a temporary place, all else is written by `finish`.
@@ -58,17 +59,27 @@ export function beginBringing({ store, server }: Work, edits: readonly Edit[], h
   const { root, folder } = store;
   checkNesting(root, writes);
   const supply = suppliesOf(server);
-  const newFolders = fillNewFolders({ root, folder, supply, since: how.since, access: how.access }, writes);
+  const { since, access, inOrder } = how;
+  const newFolders = fillNewFolders({ root, folder, supply, since, access, inOrder }, writes);
   return {
     finish: (onFile) => carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how }),
     [Symbol.asyncDispose]: () => newFolders[Symbol.asyncDispose](),
   };
 }
 
-/** Writes files of the server into the workspace, and their contents into the version store. */
-export async function bringFiles(work: Work, changes: readonly Change[], how: How): Promise<void> {
-  const edits = changes.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
-  await using files = beginBringing(work, edits, how);
+/**
+ * Writes files of the server into the workspace, and their contents into the version store. `moved` are places of files that
+ * come from another one.
+ */
+export async function bringFiles(
+  work: Work,
+  changes: readonly Change[],
+  { moved = new Set(), ...how }: How & { moved?: ReadonlySet<string> },
+): Promise<void> {
+  const inOrder = mayFill(work.store.root, changes);
+  const ordered = inOrder ? orderForRoom(changes, moved, (local) => contentIfReadable(work, local)) : changes;
+  const edits = ordered.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
+  await using files = beginBringing(work, edits, { ...how, inOrder });
   checkLeft(await files.finish(), how);
   await supply(work, edits);
 }
@@ -98,6 +109,15 @@ export function contentAt(path: string): string {
 /** The same for a file of the client workspace; empty where there is none. */
 export const contentOnDisk = (site: Site, local: string): string =>
   fileOnDisk(site, local) ? contentAt(site.paths.absolute(local)) : '';
+
+/** The same, but empty for a file that nobody can read, too. */
+function contentIfReadable(site: Site, local: string): string {
+  try {
+    return contentOnDisk(site, local);
+  } catch {
+    return '';
+  }
+}
 
 /** Whether the executable bit isn't that of a revision. */
 export const runsOtherwise = ({ store }: Work, stats: Stats, { type }: Pick<Revision, 'type'>): boolean =>

@@ -8,10 +8,14 @@ import type { Moment } from './swap.ts';
 const asideFolder = (folder: string): string => join(folder, 'aside');
 
 /** Where a file is moved while another one replaces it, under the same path as in the workspace. */
-export function asidePath(folder: string, path: string): DiskPath {
-  new RealFolders(folder).need(join('aside', dirname(path)));
+export function asidePath(folder: string, path: string, folders = new RealFolders(folder)): DiskPath {
+  folders.need(join('aside', dirname(path)));
   return diskPath(asideFolder(folder), path);
 }
+
+/** Gives up what is aside from a path of the workspace, and below it. */
+export const dropAside = (folder: string, path: string): void =>
+  rmSync(diskPath(asideFolder(folder), path), { recursive: true, force: true });
 
 /** Whether files are aside: a run is replacing them now, or was killed while it did. */
 export const isAnyAside = (folder: string): boolean => existsSync(asideFolder(folder));

@@ -44,7 +44,7 @@ export function fillNewFolders(setting: PlaceSetting, writes: readonly Write[]):
   const others = groups.get('') ?? [];
   groups.delete('');
   const chosen = [...groups.values()].flat();
-  if (chosen.length < manyFiles)
+  if (setting.inOrder || chosen.length < manyFiles)
     return { place: async () => ({ done: [], lost: [], rest: writes }), [Symbol.asyncDispose]: async () => {} };
   const aside = { ...setting, root: temporaryPath(setting.folder) };
   const writing = beginWriting(aside, chosen);
@@ -148,7 +148,7 @@ export async function placeRest<Outcome extends Placed>(
 ): Promise<Outcome[]> {
   const sizes = sizesOf(rest);
   const onRest = within(onFile, 1 - weigh(sizes) / weigh(sizesOf(all)), 1);
-  const crew = await Crew.start('place', setting, copyHelpers(sizes));
+  const crew = await Crew.start('place', setting, setting.inOrder ? 0 : copyHelpers(sizes));
   const outcomes = await crew.share<Outcome[]>(job, tasksOf(inTasks(rest)), onTaskOf(pathsOf(rest), sizes, onRest));
   crew.release();
   return outcomes.flat();

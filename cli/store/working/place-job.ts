@@ -37,6 +37,8 @@ export interface PlaceSetting {
   since: Moment | undefined;
   /** Makes the files read-only or writable. By default each keeps the mode of the file that it replaces. */
   access?: 'read' | 'write';
+  /** Writes one file after the other, as they are listed. By default, several threads share them. */
+  inOrder?: boolean;
 }
 
 /** A file that was written. */

@@ -91,16 +91,24 @@ function exchange(one: string, other: DiskPath): boolean {
 
 /** Deletes a file unless it was changed after `since`. It is at `aside` for a moment. */
 export function removeUnlessChanged(path: DiskPath, since: Moment | undefined, aside: string): boolean {
+  const isGone = setAside(path, since, () => aside);
+  if (isGone) rmSync(aside, { force: true });
+  return isGone;
+}
+
+/** Moves a file to `aside` unless it was changed after `since`. Where it can't be moved, it is deleted. */
+export function setAside(path: DiskPath, since: Moment | undefined, asideOf: () => DiskPath): boolean {
   const found = since && statsAt(path);
   if (since && isChangedSince(found, since)) return false;
-  if (!found?.isFile() || !attempt(() => renameSync(path, aside))) {
+  let aside: DiskPath = '';
+  if (!found || found.isDirectory() || !attempt(() => renameSync(path, (aside = asideOf())))) {
     rmSync(path, { force: true });
     return true;
   }
-  const isSame = isUntouched(found, lstatSync(aside));
-  if (isSame || statsAt(path)) rmSync(aside);
+  if (isUntouched(found, lstatSync(aside))) return true;
+  if (statsAt(path)) rmSync(aside);
   else renameSync(aside, path);
-  return isSame;
+  return false;
 }
 
 /**
