@@ -437,7 +437,7 @@ for (const place of ['a/a', 'b/a', 'b'])
     await ann.run('reconcile', 'included');
     mkdirSync(join(ann.root, 'a'), { recursive: true });
     saveInTime(t, ann, 'a/new');
-    assert.match(await ann.failure('revert', '...'), /The folder "a" can't be removed .* Nothing was changed/);
+    assert.match(await ann.failure('revert', '...'), /The folder "a" can't be removed .* Nothing was written/);
     assert.deepEqual(ann.files(), { 'a/new': 'saved', [place]: '1', c: '2' });
   });
 
@@ -454,7 +454,7 @@ for (const place of ['a/a', 'b'])
     await ann.run('revert', '...');
     mkdirSync(join(ann.root, 'a'), { recursive: true });
     saveInTime(t, ann, 'a/new');
-    assert.match(await ann.failure('unshelve', changelist), /The folder "a" can't be removed .* Nothing was changed/);
+    assert.match(await ann.failure('unshelve', changelist), /The folder "a" can't be removed .* Nothing was written/);
     assert.deepEqual(ann.files(), { 'a/new': 'saved', [place]: '1' });
   });
 

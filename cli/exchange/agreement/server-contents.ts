@@ -15,7 +15,7 @@ import { isStorable } from '../../store/scan/rules.ts';
 import { supplyStore } from '../../store/contents/supply.ts';
 import type { Edit, Item } from '../../store/contents/tree.ts';
 import { carryOut, checkLeft, checkNesting, type Left, type Plan } from '../../store/working/working-copy.ts';
-import { mayFill, orderForRoom } from './room.ts';
+import { orderForRoom } from './room.ts';
 import type { Work } from './work.ts';
 
 export type Content = Pick<Revision, 'hash' | 'size' | 'type' | 'time'>;
@@ -76,10 +76,9 @@ export async function bringFiles(
   changes: readonly Change[],
   { moved = new Set(), ...how }: How & { moved?: ReadonlySet<string> },
 ): Promise<void> {
-  const inOrder = mayFill(work.store.root, changes);
-  const ordered = inOrder ? orderForRoom(changes, moved, (local) => contentIfReadable(work, local)) : changes;
-  const edits = ordered.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
-  await using files = beginBringing(work, edits, { ...how, inOrder });
+  const ordered = orderForRoom(work, changes, moved, (local) => contentIfReadable(work, local));
+  const edits = (ordered ?? changes).map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
+  await using files = beginBringing(work, edits, { ...how, inOrder: ordered !== undefined });
   checkLeft(await files.finish(), how);
   await supply(work, edits);
 }

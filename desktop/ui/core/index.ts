@@ -181,7 +181,7 @@ export { editInline } from './view/edit-inline.ts';
 export { isFileDrag, markFileDrag, staysInside } from './view/file-drag.ts';
 export { FollowSizeDirective } from './view/follow-size.directive.ts';
 export { IconButtonComponent } from './view/icon-button.component.ts';
-export { KeyboardKeeper, type KeyboardPlace, keyboardPlace, returnToPlace } from './view/keyboard-place.ts';
+export { holdPlace, KeyboardKeeper, type KeyboardPlace, keyboardPlace, returnToPlace } from './view/keyboard-place.ts';
 export { LabelledFieldComponent } from './view/labelled-field.component.ts';
 export { cleanMenuTemplate, type MenuTemplateItem } from './view/menu-template.ts';
 export { NamedTooltipDirective } from './view/named-tooltip.directive.ts';

@@ -65,8 +65,8 @@ function take(element: HTMLElement): boolean {
   return !hasFallen();
 }
 
-/** The Tab key begins in an empty view, whatever will be in it by then. */
-function holdPlace(view: HTMLElement): boolean {
+/** Gives an empty view the keyboard: the Tab key begins in it, whatever will be there by then. */
+export function holdPlace(view: HTMLElement): boolean {
   view.style.outline = 'none';
   view.tabIndex = -1;
   const isHeld = take(view);
