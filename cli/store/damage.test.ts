@@ -9,6 +9,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -212,6 +213,8 @@ describe('what is in the way of a restore', { concurrency: 8 }, () => {
     const answer = await workspace.failure('restore', 'version', first, '--mode=hard');
     assert.match(answer, /The folder "film" can't be removed to make room for a file/);
     assert.deepEqual(workspace.files(), moved);
+    // Made anew, a private folder would open to others.
+    assert.equal(statSync(join(workspace.root, 'a')).mode & 0o777, 0o777);
   });
 
   test('a file that cannot be read may hold a change', async () => {
