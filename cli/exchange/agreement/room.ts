@@ -24,26 +24,29 @@ export function orderForRoom(
   if (!blocks || free > sum(sizes)) return undefined;
   const onDisk = fileFinder(work);
   const present = new Map(changes.map((change) => [change, onDisk(change[0])?.size ?? 0]));
+  // Nothing is written before all that has to go is deleted.
+  const room = free + sum(changes.map((change) => (change[1] ? 0 : present.get(change)!)));
   const growth = changes.map((change, i) => Math.max(0, sizes[i]! - present.get(change)!));
   const atOnce = sizes.toSorted((one, other) => other - one).slice(0, threads);
-  if (free > sum(growth) + sum(atOnce)) return undefined;
+  if (room > sum(growth) + sum(atOnce)) return undefined;
 
-  // All that is to be deleted has gone by then.
-  const room = free + sum(changes.map((change) => (change[1] ? 0 : present.get(change)!)));
   const byHash = new Map(changes.map((change) => [change[1]?.hash, change]));
-  /** Who gets the content that a change takes away: that one follows at once, in the room that has just been left. */
+  /** Who gets the content that a change takes away. */
   const heirs = new Map(changes.map((change) => [change, byHash.get(contentAt(change[0]))]));
-  const rank = (change: Change): number => {
-    const [local, content] = change;
-    const hasHeir = ![undefined, change].includes(heirs.get(change));
-    if (!content) return 1;
-    // Takes no room from the others.
-    if (!hasHeir && content.size <= Math.min(room, present.get(change)!)) return 0;
-    return moved.has(local) ? 2 : hasHeir ? 3 : 4;
-  };
+  const hasHeir = (change: Change): boolean => ![undefined, change].includes(heirs.get(change));
+  const takesNoRoom = (change: Change): boolean =>
+    change[1] !== undefined && change[1].size <= Math.min(room, present.get(change)!) && !hasHeir(change);
+  const inTurn = [
+    ...changes.filter(takesNoRoom),
+    ...changes.filter(([, content]) => !content),
+    ...changes.filter(([local]) => moved.has(local)),
+    ...changes.filter(hasHeir),
+    ...changes,
+  ];
   const ordered = new Set<Change>();
-  for (const change of changes.toSorted((one, other) => rank(one) - rank(other)))
-    for (let each: Change | undefined = change; each && !ordered.has(each); each = heirs.get(each)) ordered.add(each);
+  // An heir follows at once: the room that it needs has just been left.
+  for (const change of inTurn)
+    for (let next: Change | undefined = change; next && !ordered.has(next); next = heirs.get(next)) ordered.add(next);
   return [...ordered];
 }
 
