@@ -1,10 +1,8 @@
 import { statfsSync } from 'node:fs';
 import { fileFinder } from '../../server/disk.ts';
+import { copyHelpers } from '../../store/threads/tasks.ts';
 import type { Change } from './server-contents.ts';
 import type { Work } from './work.ts';
-
-/** How many files are written at once. */
-const threads = 5;
 
 /**
  * The order in which files are written one by one where they could fill the disk; nothing where there is room for all. In any
@@ -27,7 +25,7 @@ export function orderForRoom(
   // Nothing is written before all that has to go is deleted.
   const room = free + sum(changes.map((change) => (change[1] ? 0 : present.get(change)!)));
   const growth = changes.map((change, i) => Math.max(0, sizes[i]! - present.get(change)!));
-  const atOnce = sizes.toSorted((one, other) => other - one).slice(0, threads);
+  const atOnce = sizes.toSorted((one, other) => other - one).slice(0, copyHelpers(sizes) + 1);
   if (room > sum(growth) + sum(atOnce)) return undefined;
 
   const byHash = new Map(changes.map((change) => [change[1]?.hash, change]));

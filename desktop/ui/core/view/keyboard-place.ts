@@ -65,7 +65,7 @@ function take(element: HTMLElement): boolean {
   return !hasFallen();
 }
 
-/** Gives an empty view the keyboard: the Tab key begins in it, whatever will be there by then. */
+/** Gives a view itself the keyboard: the Tab key begins in it, whatever will be there by then. */
 export function holdPlace(view: HTMLElement): boolean {
   view.style.outline = 'none';
   view.tabIndex = -1;
