@@ -5,11 +5,13 @@ const UNTIL_WELCOME_MS = 500;
 
 /** Celebrates a new workspace above its welcome, if it shows one. */
 export function scheduleWelcomeConfetti(): void {
-  setTimeout(() => void celebrate(), UNTIL_WELCOME_MS);
+  // This page may have gone by then.
+  const page = document;
+  setTimeout(() => void celebrate(page), UNTIL_WELCOME_MS);
 }
 
-async function celebrate(): Promise<void> {
-  const [welcome, ...others] = document.querySelectorAll('[id="welcome"]');
+async function celebrate(page: Document): Promise<void> {
+  const [welcome, ...others] = page.querySelectorAll('[id="welcome"]');
   if (others.length) return devAlert('more than one welcome item found');
   if (!welcome) return;
   const { default: confetti } = await import('canvas-confetti');
