@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import {
   ProtoCmdCreateChangelist,
   ProtoCmdListChangelistsPending,
+  ProtoCmdListChangelistsSubmitted,
   ProtoDetailedChange,
   ProtoXQChangesResponse,
   ProtoXQChangeFileResponse,
@@ -133,6 +134,22 @@ it('says that no file moved when the new changelist could not be made', async ()
     { ...none, error: 'xq/0' },
     { ...none, error: null },
   ]);
+});
+
+it('forgets what it has learned of a shelf once that was submitted', async () => {
+  const known = async (status: string) => {
+    const [details, list] = [change('7'), new ProtoCmdListChangelistsSubmitted()];
+    details.getChangelist()!.setStatus(status);
+    list.addChangelists(details.getChangelist()!);
+    const described = changelists.requestChangelistDetails(W, 7);
+    (await backEnd.next()).answer(details);
+    await described;
+    const listed = changelists.requestSubmittedChangelists(W);
+    (await backEnd.next()).answer(list);
+    await listed;
+    return changelists.getDetailsOfSubmittedChangelist(W, 7)?.getChangelist()?.getStatus();
+  };
+  expect([await known('pending'), await known('submitted')]).toEqual([undefined, 'submitted']);
 });
 
 it('asks with the limits that were given last', async () => {

@@ -4,7 +4,14 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight, tablerFlag } from '@ng-icons/tabler-icons';
 import { DiffUIFlowService } from '../../compare/index.ts';
-import { consume, HostBridge, PopupMenuService, ProjectViewStateService, WorkspaceView } from '../../core/index.ts';
+import {
+  consume,
+  HostBridge,
+  LoadingOverlayService,
+  PopupMenuService,
+  ProjectViewStateService,
+  WorkspaceView,
+} from '../../core/index.ts';
 import type { ProtoXQChangesResponse } from '../../schema/index.ts';
 import { type FileRow, FileRowsComponent } from '../../widgets/index.ts';
 import { ReviewPillComponent } from '../review/index.ts';
@@ -25,6 +32,7 @@ import { ShelvingUIFlowService } from './shelving-flow.service.ts';
 export class ShelfCardComponent {
   private readonly bridge = inject(HostBridge);
   private readonly popupMenuService = inject(PopupMenuService);
+  private readonly loadingOverlay = inject(LoadingOverlayService);
   private readonly projectViewStateService = inject(ProjectViewStateService);
   private readonly diffUIFlowService = inject(DiffUIFlowService);
   private readonly shelvingUIFlowService = inject(ShelvingUIFlowService);
@@ -77,9 +85,13 @@ export class ShelfCardComponent {
     this.popupMenuService.open(template, event);
   }
 
-  /** A comparison shows the files that are known, and of a closed card none may be. */
+  /** Whoever made the shelf may have changed it since, and a comparison shows only files that are known. */
   private async diffAll(): Promise<void> {
-    if (!this.rows()) await this.state.requestDetails(this.shelf().getChange());
+    const details = await this.loadingOverlay.cover('Loading diff…', () =>
+      this.state.requestDetails(this.shelf().getChange()),
+    );
+    // It was deleted or submitted, and the list shows that.
+    if (details && !details.getShelvedfilesList().length) return this.state.refresh();
     await this.diff();
   }
 

@@ -174,7 +174,7 @@ export class ShelvesState {
     if (this.isSignedIn()) this.refresh();
   }
 
-  private refresh(): void {
+  refresh(): void {
     void this.requestShelves();
   }
 
