@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import { firstValueFrom } from 'rxjs';
+import { filter, firstValueFrom } from 'rxjs';
 import { DiskNavigationService } from '../core/index.ts';
 import { installNodeHost } from '../testing/node-host.ts';
 import { FileWatcherService } from './file-watcher.service.ts';
@@ -36,4 +36,26 @@ it('follows the window, tries a missing folder again, and leaves large folders a
   writeFileSync(`${home}/full/one more`, '');
   await navigation.navigateToDir(`${home}/full`);
   await vi.waitFor(() => expect(exceeded).toEqual([`${home}/full`]));
+});
+
+it.each([
+  ['gets the keyboard', () => window.dispatchEvent(new Event('focus'))],
+  ['is refreshed', () => TestBed.inject(DiskNavigationService).refresh()],
+])('follows a folder that another program has made once the window %s', async (_name, look) => {
+  const { home } = installNodeHost().boot;
+  const folder = `${home}/ship/art`;
+  mkdirSync(`${home}/ship/.orvik`, { recursive: true });
+  TestBed.configureTestingModule({ providers: [provideRouter([])] });
+  const watcher = TestBed.inject(FileWatcherService);
+  const starts = () => firstValueFrom(watcher.onStartWatching$.pipe(filter(({ absPath }) => absPath === folder)));
+  const missed = starts();
+  await TestBed.inject(DiskNavigationService).navigateToDir(folder);
+  await missed;
+  mkdirSync(folder);
+  const started = starts();
+  look();
+  await started;
+  const event = firstValueFrom(watcher.onFileChangesDir$);
+  writeFileSync(`${folder}/hull.png`, '');
+  expect(await event).toMatchObject({ eventName: 'add', eventRelpath: 'hull.png' });
 });

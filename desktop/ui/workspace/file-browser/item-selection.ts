@@ -30,6 +30,7 @@ export class ItemSelection {
 
   /** How many are selected, as long as a filter hides some of them. */
   readonly selectionIndicatorText = computed(() => {
+    if (this.list.loadingDir()) return undefined;
     const all = this.multiSelect.getAll();
     const visible = all.filter((abspath) => this.list.indexOf(abspath) >= 0).length;
     return visible === all.length ? undefined : `${all.length} selected (${visible} visible)`;
