@@ -6,13 +6,14 @@ import { tablerChevronRight, tablerFlag } from '@ng-icons/tabler-icons';
 import { DiffUIFlowService } from '../../compare/index.ts';
 import {
   consume,
+  FlowSteps,
   HostBridge,
   LoadingOverlayService,
   PopupMenuService,
   ProjectViewStateService,
   WorkspaceView,
 } from '../../core/index.ts';
-import type { ProtoXQChangesResponse } from '../../schema/index.ts';
+import type { ProtoXQChangeFileResponse, ProtoXQChangesResponse } from '../../schema/index.ts';
 import { type FileRow, FileRowsComponent } from '../../widgets/index.ts';
 import { ReviewPillComponent } from '../review/index.ts';
 import { ShelfActionsComponent } from './shelf-actions.component.ts';
@@ -30,6 +31,7 @@ import { ShelvingUIFlowService } from './shelving-flow.service.ts';
   styleUrls: ['../../widgets/timeline/timeline-cards.css', './shelf-card.component.css'],
 })
 export class ShelfCardComponent {
+  private readonly steps = inject(FlowSteps);
   private readonly bridge = inject(HostBridge);
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly loadingOverlay = inject(LoadingOverlayService);
@@ -67,7 +69,7 @@ export class ShelfCardComponent {
   protected showShelfMenu(event: MouseEvent): void {
     consume(event);
     const template = shelfMenu(this.shelf(), {
-      diff: () => this.diffAll(),
+      diff: () => this.diff(),
       copy: (text) => this.bridge.clipboard.writeText(text),
     });
     this.popupMenuService.open(template, event);
@@ -85,17 +87,15 @@ export class ShelfCardComponent {
     this.popupMenuService.open(template, event);
   }
 
-  /** Whoever made the shelf may have changed it since, and a comparison shows only files that are known. */
-  private async diffAll(): Promise<void> {
+  /** All files, unless some are named. Whoever made the shelf may have changed it since it was listed. */
+  private async diff(paths?: string[]): Promise<void> {
+    const [workdir, number] = [this.state.workdir(), this.shelf().getChange()];
     const details = await this.loadingOverlay.cover('Loading diff…', () =>
-      this.state.requestDetails(this.shelf().getChange()),
+      this.steps.answerOf(() => this.state.requestDetails(number)),
     );
-    // It was deleted or submitted, and the list shows that.
-    if (details && !details.getShelvedfilesList().length) return this.state.refresh();
-    await this.diff();
-  }
-
-  private diff(paths?: string[]): Promise<boolean> {
-    return this.diffUIFlowService.diffShelvedAgainstHaveUIFlow(this.state.workdir(), this.shelf().getChange(), paths);
+    const isWanted = (file: ProtoXQChangeFileResponse): boolean => !paths || paths.includes(file.getDepotfile());
+    // What is gone leaves the list, too. Where nobody is signed in, the comparison says so.
+    if (details !== null && !details?.getShelvedfilesList().some(isWanted)) return this.state.refresh();
+    await this.diffUIFlowService.diffShelvedAgainstHaveUIFlow(workdir, number, paths);
   }
 }

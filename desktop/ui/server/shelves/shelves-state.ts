@@ -301,14 +301,14 @@ export class ShelvesState {
   private async ensureDetailsLoaded(number: string, force = false): Promise<void> {
     if (this.loadingDetails().has(number) || (this.details().has(number) && !force)) return;
     this.loadingDetails.update((numbers) => toggled(numbers, number, true));
-    const details = await this.requestDetails(number);
+    // When they can't be had, people look again.
+    const details = await this.requestDetails(number).catch(() => null);
     if (details) this.details.update((known) => new Map(known).set(number, details));
     this.loadingDetails.update((numbers) => toggled(numbers, number, false));
   }
 
-  /** Nothing when they can't be had; people then look again. */
   requestDetails(number: string): Promise<ProtoDetailedChange | null> {
-    return this.changelistsService.requestChangelistDetails(this.workdir(), number).catch(() => null);
+    return this.changelistsService.requestChangelistDetails(this.workdir(), number);
   }
 
   /** Files are selected on one shelf at a time. */
