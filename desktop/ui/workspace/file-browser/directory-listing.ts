@@ -129,6 +129,7 @@ export class DirectoryListing {
     const gone = new Set(this.list.diskItems().map((entry) => entry.absPath));
     for (const entry of entries) gone.delete(entry.absPath);
     this.list.loadingDir.set(false);
+    this.list.isUnread.set(false);
     this.list.diskItems.set(entries);
     this.selection.forget(gone);
     this.facts.readAgain();
@@ -163,6 +164,7 @@ export class DirectoryListing {
   /** A file of another folder doesn't stay selected: keys would act on it unseen. */
   private goTo(nav: DiskNavigation): void {
     this.location.activeNav.set(nav);
+    this.list.isUnread.set(true);
     const selected = this.selectedPath();
     if (selected && parentPath(selected) !== nav.absPath) this.changeViewStateService.clear();
   }
