@@ -13,7 +13,7 @@ import {
   ProjectViewStateService,
   WorkspaceView,
 } from '../../core/index.ts';
-import type { ProtoXQChangeFileResponse, ProtoXQChangesResponse } from '../../schema/index.ts';
+import type { ProtoXQChangesResponse } from '../../schema/index.ts';
 import { type FileRow, FileRowsComponent } from '../../widgets/index.ts';
 import { ReviewPillComponent } from '../review/index.ts';
 import { ShelfActionsComponent } from './shelf-actions.component.ts';
@@ -93,9 +93,9 @@ export class ShelfCardComponent {
     const details = await this.loadingOverlay.cover('Loading diff…', () =>
       this.steps.answerOf(() => this.state.requestDetails(number)),
     );
-    const isWanted = (file: ProtoXQChangeFileResponse): boolean => !paths || paths.includes(file.getDepotfile());
-    // What is gone leaves the list, too. Where nobody is signed in, the comparison says so.
-    if (details !== null && !details?.getShelvedfilesList().some(isWanted)) return this.state.refresh();
-    await this.diffUIFlowService.diffShelvedAgainstHaveUIFlow(workdir, number, paths);
+    const isShown =
+      details !== undefined && (await this.diffUIFlowService.diffShelvedAgainstHaveUIFlow(workdir, number, paths));
+    // What is gone leaves the list, too.
+    if (!isShown) this.state.refresh();
   }
 }
