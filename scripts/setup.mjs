@@ -228,7 +228,7 @@ function installWithApt(packages) {
 /** Orvik draws its windows with the browser of the system, and the small pictures of films with its ffmpeg. */
 export function ensureBrowser() {
   const found = spawnSync(pinnedNode, ['desktop/app/shell/find-browser.ts'], { cwd: root, encoding: 'utf8' });
-  if (found.status !== 0 && !installWithApt(['chromium', 'ffmpeg'])) fail(found.stdout.trim());
+  if (found.status !== 0 && !installWithApt(['chromium', 'chromium-l10n', 'ffmpeg'])) fail(found.stdout.trim());
 }
 
 /** The packages of Debian that bring the programs which aren't there. */

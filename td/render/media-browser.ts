@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { BrowserProcess } from '../../desktop/app/shell/browser-process.ts';
 import type { DevToolsPipe } from '../../desktop/app/shell/devtools-pipe.ts';
 import { findBrowser } from '../../desktop/app/shell/find-browser.ts';
+import { localeForNames } from '../../desktop/app/shell/locale-for-names.ts';
 import { removeTemporary } from '../../desktop/app/shell/run-folder.ts';
 import { drawMedia, type MediaOrder } from './media-page.ts';
 import type { Picture } from './picture.ts';
@@ -26,6 +27,7 @@ interface Running {
  */
 export class MediaBrowser {
   readonly #limits: { seconds: number; megabytes: number };
+  readonly #locale = localeForNames();
   readonly #turns: Promise<unknown>[] = Array.from({ length: mostPages }, () => Promise.resolve());
   #running: Running | undefined;
   #asked = 0;
@@ -53,13 +55,13 @@ export class MediaBrowser {
     this.#running = undefined;
   }
 
-  #start(): Running {
+  #start(locale: NodeJS.ProcessEnv): Running {
     const program = findBrowser();
     if (!program) throw new Error('Nothing on this system can draw films and sounds.');
     const profile = mkdtempSync(join(tmpdir(), 'orvik-media-'));
     // No network, since some media files are playlists of URLs.
     const options = { program, profile, headless: true, hosts: 'none', mostMegabytes: this.#limits.megabytes } as const;
-    const browser = new BrowserProcess(options, 'about:blank', []);
+    const browser = new BrowserProcess(options, 'about:blank', [], locale);
     const end = (): void => {
       browser.kill();
       removeTemporary(profile);
@@ -78,7 +80,8 @@ export class MediaBrowser {
 
   /** Opens a new page for each file. */
   async #drawNow(path: string, order: MediaOrder): Promise<Picture> {
-    const { pipe, lose } = (this.#running ??= this.#start());
+    const locale = await this.#locale;
+    const { pipe, lose } = (this.#running ??= this.#start(locale));
     const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank' });
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
     const lost = Promise.withResolvers<never>();

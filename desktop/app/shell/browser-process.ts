@@ -79,7 +79,7 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   readonly #lock: string;
 
-  constructor(options: BrowserOptions, address: string, place: string[]) {
+  constructor(options: BrowserOptions, address: string, place: string[], env: NodeJS.ProcessEnv) {
     this.#lock = join(options.profile, 'SingletonLock');
     // The page of a development server shows files of the disk, as the built one does.
     const mayShowFiles = address.startsWith('http:') ? ['--disable-web-security'] : [];
@@ -87,7 +87,7 @@ export class BrowserProcess {
     const [program, ...all] = limited(options.mostMegabytes, [options.program, ...args]);
     this.#child = spawn(program, all, {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      env: { ...process.env, ...(options.tempFolder && { TMPDIR: options.tempFolder, TEMP: options.tempFolder }) },
+      env: { ...process.env, ...env, ...(options.tempFolder && { TMPDIR: options.tempFolder, TEMP: options.tempFolder }) },
     });
     this.#child
       .stderr!.setEncoding('utf8')

@@ -10,6 +10,7 @@ import { AppWindow, type Rect, type WindowOptions } from './app-window.ts';
 import { BrowserProcess, type BrowserOptions } from './browser-process.ts';
 import type { Json } from './devtools-pipe.ts';
 import { isEndless } from './files.ts';
+import { localeForNames } from './locale-for-names.ts';
 import { PageBridge, type PageBridgeNeeds } from './page-bridge.ts';
 import { pageObjectMethods } from './page-objects.ts';
 import { pageScript } from './page/page-host.ts';
@@ -112,6 +113,8 @@ export class DesktopShell extends EventEmitter<{
   readonly #service = Promise.withResolvers<PageService>();
   readonly #temporary: RunFolder;
   readonly #files: WireFiles;
+  /** Asked for early, so that the first window hardly waits for it. */
+  readonly #locale = localeForNames();
   readonly #sessions = new Map<string, Session>();
   #browser: BrowserProcess | undefined;
   #lastWindow = 0;
@@ -187,7 +190,7 @@ export class DesktopShell extends EventEmitter<{
       await opener.evaluate(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener')`);
     } else {
       await this.#endBrowser(); // it may be exiting after its last window
-      this.#startBrowser(address, bounds);
+      this.#startBrowser(address, await this.#locale, bounds);
     }
     await Promise.race([attached, this.#browser?.ended]);
     await this.#dress(window, bounds);
@@ -220,11 +223,11 @@ export class DesktopShell extends EventEmitter<{
     clearTimeout(patience);
   }
 
-  #startBrowser(address: string, bounds: Partial<Rect> = {}): void {
+  #startBrowser(address: string, locale: NodeJS.ProcessEnv, bounds: Partial<Rect> = {}): void {
     const place: string[] = [];
     if (bounds.width !== undefined) place.push(`--window-size=${bounds.width},${bounds.height}`);
     if (bounds.x !== undefined) place.push(`--window-position=${bounds.x},${bounds.y}`);
-    const browser = new BrowserProcess(this.#options, address, place);
+    const browser = new BrowserProcess(this.#options, address, place, locale);
     this.#browser = browser;
     const { pipe } = browser;
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) =>

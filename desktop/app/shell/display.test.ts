@@ -122,6 +122,24 @@ test('files on the clipboard reach other programs, and theirs reach us', onLinux
   assert.deepEqual(await ours.read(), many);
 });
 
+test('a copied file can be pasted as text where the system has no language that reads its name', onLinux, async (t) => {
+  const screen = await startScreen();
+  t.after(() => screen.stop());
+  const language = process.env['LC_ALL'];
+  t.after(() => (language === undefined ? delete process.env['LC_ALL'] : (process.env['LC_ALL'] = language)));
+  process.env['LC_ALL'] = 'xx_XX.UTF-8'; // which no system has
+  const host = startTestShell({ headless: false, display: screen.display }, '<textarea></textarea>');
+  t.after(() => host.stop());
+  const clipboard = await X11Clipboard.connect();
+  t.after(() => clipboard.close());
+  await clipboard.write(['/ü ö.txt']);
+  const window = host.shell.open();
+  await once(window, 'loaded');
+  const field = `document.querySelector('textarea')`;
+  await host.run(window, `${field}.focus(); await __pageHost.call('editCommand', 'paste')`);
+  await until(() => host.run(window, `return ${field}.value`), '/ü ö.txt');
+});
+
 test('a long list from a program that hands it over in parts arrives whole', onLinux, async (t) => {
   const screen = await startScreen();
   t.after(() => screen.stop());
