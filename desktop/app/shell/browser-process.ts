@@ -87,7 +87,11 @@ export class BrowserProcess {
     const [program, ...all] = limited(options.mostMegabytes, [options.program, ...args]);
     this.#child = spawn(program, all, {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      env: { ...process.env, ...env, ...(options.tempFolder && { TMPDIR: options.tempFolder, TEMP: options.tempFolder }) },
+      env: {
+        ...process.env,
+        ...env,
+        ...(options.tempFolder && { TMPDIR: options.tempFolder, TEMP: options.tempFolder }),
+      },
     });
     this.#child
       .stderr!.setEncoding('utf8')

@@ -28,8 +28,9 @@ export class ExperimentDiffs {
     return this.loadingIds().has(id);
   }
 
+  /** Whether some are being compared of which nothing is known yet. */
   isAnyLoading(): boolean {
-    return this.loadingIds().size > 0;
+    return [...this.loadingIds()].some((id) => !this.rowsOf(id));
   }
 
   /** Compares the experiments of which nothing is known yet. */

@@ -207,12 +207,18 @@ describe('the view', () => {
     });
   });
 
-  it('compares the active experiment again when a file changes', async () => {
+  it.each([
+    [
+      'a file changes',
+      () => changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' }),
+    ],
+    ['a person comes back to the window', () => dispatchEvent(new Event('focus'))],
+  ])('compares the active experiment again when %s', async (_, happen) => {
     await open(ExperimentViewComponent);
     await click(`${stem}clickable-node-diff-toggle-id-Fog`);
     await vi.waitFor(() => expect(textOf(`${stem}text-node-diff-empty-id-Fog`)).toBe('No changes relative to Main.'));
     known.changed = { Fog: ['art/mist.png'] };
-    changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' });
+    happen();
     await vi.waitFor(() => expect(rows()).toEqual(['art/mist.pngNEW']));
   });
 
