@@ -28,6 +28,8 @@ const description =
   'Open a folder, see what is in it, make a version when something is worth keeping, and go back to any.';
 /** Windows are drawn by the browser of the system. */
 const browsers = ['chromium', 'google-chrome-stable', 'microsoft-edge-stable'];
+/** Debian's Chromium has American English alone; the other browsers bring all languages. */
+const languages = ['chromium-l10n', ...browsers.slice(1)];
 
 /** The licences of all that a package brings; `deb` and `rpm` have them where their systems look as well. */
 const licences = 'opt/orvik/LICENSES.txt';
@@ -65,7 +67,7 @@ Architecture: ${processor === 'x64' ? 'amd64' : processor}
 Maintainer: Ravelint <orvik@localhost>
 Installed-Size: ${kilobytes}
 Depends: ${browsers.join(' | ')}, libc6 (>= 2.28), libstdc++6
-Recommends: ffmpeg, xdg-utils, zenity
+Recommends: ${languages.join(' | ')}, ffmpeg, xdg-utils, zenity
 Section: vcs
 Priority: optional
 Description: ${summary}

@@ -49,7 +49,7 @@ export function browserAdvice(): string {
   const system = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
   // Ubuntu's package of that name only fetches a snap.
   const what = /^ID=debian$/m.test(system)
-    ? 'run "sudo apt install chromium"'
+    ? 'run "sudo apt install chromium chromium-l10n"'
     : `install Chromium, Chrome or Edge${process.platform === 'linux' ? ' (not as a snap)' : ''}`;
   return `Orvik needs a browser that draws its windows: ${what}, then try again.`;
 }

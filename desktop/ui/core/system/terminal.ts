@@ -62,7 +62,8 @@ function launchOnWindows(folder: string, tools: string, context?: TerminalContex
 
 // The terminal outlives this program, but one that fails at once still says why.
 const linuxScript = `
-for terminal in 'x-terminal-emulator -e' 'gnome-terminal --' 'konsole -e' 'xfce4-terminal -x' 'xterm -e' ''; do
+for terminal in 'x-terminal-emulator -e' 'gnome-terminal --' 'konsole -e' 'xfce4-terminal -x' 'xterm -e' \
+  'ptyxis --' 'kgx --' kitty 'alacritty -e' foot ''; do
   command -v "\${terminal% *}" >/dev/null && break
 done
 [ "$terminal" ] || { echo 'No terminal program is installed.' >&2; exit 1; }
