@@ -55,7 +55,7 @@ export class MediaBrowser {
     this.#running = undefined;
   }
 
-  #start(locale: NodeJS.ProcessEnv): Running {
+  #start(locale: Record<string, string>): Running {
     const program = findBrowser();
     if (!program) throw new Error('Nothing on this system can draw films and sounds.');
     const profile = mkdtempSync(join(tmpdir(), 'orvik-media-'));

@@ -79,7 +79,7 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   readonly #lock: string;
 
-  constructor(options: BrowserOptions, address: string, place: string[], env: NodeJS.ProcessEnv) {
+  constructor(options: BrowserOptions, address: string, place: string[], env: Record<string, string>) {
     this.#lock = join(options.profile, 'SingletonLock');
     // The page of a development server shows files of the disk, as the built one does.
     const mayShowFiles = address.startsWith('http:') ? ['--disable-web-security'] : [];

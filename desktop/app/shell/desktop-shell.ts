@@ -223,7 +223,7 @@ export class DesktopShell extends EventEmitter<{
     clearTimeout(patience);
   }
 
-  #startBrowser(address: string, locale: NodeJS.ProcessEnv, bounds: Partial<Rect> = {}): void {
+  #startBrowser(address: string, locale: Record<string, string>, bounds: Partial<Rect> = {}): void {
     const place: string[] = [];
     if (bounds.width !== undefined) place.push(`--window-size=${bounds.width},${bounds.height}`);
     if (bounds.x !== undefined) place.push(`--window-position=${bounds.x},${bounds.y}`);

@@ -1,4 +1,5 @@
 import type { OpenDialogOptions } from '../shared/bridge.ts';
+import { localeForNames } from './locale-for-names.ts';
 import { isNotInstalled, launch, runProcess } from './processes.ts';
 
 /** Quotes a text for AppleScript and PowerShell. */
@@ -35,9 +36,10 @@ function folderChoosers({ title = 'Choose a folder', defaultPath = '' }: OpenDia
 
 /** Runs the first of these programs that is installed; nothing when the person cancelled. */
 async function askWith(programs: Program[]): Promise<string | undefined> {
+  const env = await localeForNames();
   for (const [command, ...args] of programs) {
     try {
-      const { code, stdout } = await runProcess(command, args, 1024 * 1024);
+      const { code, stdout } = await runProcess(command, args, 1024 * 1024, { env });
       return code === 0 ? new TextDecoder().decode(stdout).replace(/\r?\n$/, '') : undefined;
     } catch (error) {
       if (!isNotInstalled(error)) throw error;
