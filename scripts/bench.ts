@@ -15,17 +15,21 @@ export interface BenchRow {
   most?: number;
 }
 
+/** What is measured without a window. */
+const windowless = ['decode', 'server', 'store', 'store-growth'];
+
 if (import.meta.main) {
   const folder = join(import.meta.dirname, 'bench');
   const names = globSync('*.ts', { cwd: folder }).map((file) => basename(file, '.ts'));
   const wanted = process.argv.slice(2);
   const unknown = wanted.find((name) => !names.includes(name));
   if (unknown) throw new Error(`There is no benchmark "${unknown}"; there are ${names.sort().join(', ')}.`);
-  ensureBrowser();
+  const chosen = wanted.length ? wanted : names.sort();
+  if (!chosen.every((name) => windowless.includes(name))) ensureBrowser();
   buildPages();
   buildPrograms();
   const rows: BenchRow[] = [];
-  for (const name of wanted.length ? wanted : names.sort()) {
+  for (const name of chosen) {
     process.stderr.write(`Measuring: ${name}\n`);
     const { bench } = (await import(join(folder, `${name}.ts`))) as { bench(): Promise<BenchRow[]> };
     try {
