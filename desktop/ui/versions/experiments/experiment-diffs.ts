@@ -1,5 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { CommandBus, CommandId, mapWithConcurrency } from '../../core/index.ts';
+import { CommandBus, CommandId, mapWithConcurrency, SingleFlight } from '../../core/index.ts';
 import type { ProtoCmdListExperiment } from '../../schema/index.ts';
 import type { FileRow } from '../../widgets/index.ts';
 import { buildExperimentDiffRows } from './experiment-view-tree.ts';
@@ -18,6 +18,8 @@ export class ExperimentDiffs {
   private readonly loadingIds = signal<ReadonlySet<string>>(new Set());
   /** Changed while they were being compared. */
   private readonly outdatedIds = new Set<string>();
+  /** One at a time of each experiment, so that the last answer is the newest. */
+  private readonly comparisons = new SingleFlight<unknown>();
 
   /** Nothing when they were never compared. */
   rowsOf(id: string): readonly FileRow[] | undefined {
@@ -28,9 +30,8 @@ export class ExperimentDiffs {
     return this.loadingIds().has(id);
   }
 
-  /** Whether some are being compared of which nothing is known yet. */
   isAnyLoading(): boolean {
-    return [...this.loadingIds()].some((id) => !this.rowsOf(id));
+    return this.loadingIds().size > 0;
   }
 
   /** Compares the experiments of which nothing is known yet. */
@@ -48,6 +49,14 @@ export class ExperimentDiffs {
     await this.load(workdir, experiment);
   }
 
+  /** Compares an experiment again unnoticed: what is known of it stays until then, and also when that fails. */
+  async refresh(workdir: string, experiment: ProtoCmdListExperiment): Promise<void> {
+    await this.comparisons.runAnew(experiment.getId(), () =>
+      this.experimentsService.requestExperimentDiff(workdir, experiment.getName()).catch(() => undefined),
+    );
+    this.keep(workdir, experiment);
+  }
+
   forget(id: string): void {
     if (!this.rowsById().has(id)) return;
     this.rowsById.update((known) => new Map([...known].filter(([each]) => each !== id)));
@@ -58,13 +67,18 @@ export class ExperimentDiffs {
     try {
       do {
         this.outdatedIds.delete(id);
-        await this.commandBus.dispatch(CommandId.ExperimentDiff, { workdir, name });
+        await this.comparisons.runAnew(id, () => this.commandBus.dispatch(CommandId.ExperimentDiff, { workdir, name }));
       } while (this.outdatedIds.has(id));
     } finally {
-      const comparison = this.experimentsService.getExperimentDiff(workdir, name);
-      if (comparison) this.rowsById.update((known) => new Map(known).set(id, buildExperimentDiffRows(comparison)));
+      this.keep(workdir, experiment);
       this.setLoading([experiment], false);
     }
+  }
+
+  private keep(workdir: string, experiment: ProtoCmdListExperiment): void {
+    const comparison = this.experimentsService.getExperimentDiff(workdir, experiment.getName());
+    if (!comparison) return;
+    this.rowsById.update((known) => new Map(known).set(experiment.getId(), buildExperimentDiffRows(comparison)));
   }
 
   private setLoading(experiments: readonly ProtoCmdListExperiment[], loading: boolean): void {

@@ -207,19 +207,31 @@ describe('the view', () => {
     });
   });
 
-  it.each([
-    [
-      'a file changes',
-      () => changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' }),
-    ],
-    ['a person comes back to the window', () => dispatchEvent(new Event('focus'))],
-  ])('compares the active experiment again when %s', async (_, happen) => {
+  it('compares the active experiment again when a file changes', async () => {
     await open(ExperimentViewComponent);
     await click(`${stem}clickable-node-diff-toggle-id-Fog`);
     await vi.waitFor(() => expect(textOf(`${stem}text-node-diff-empty-id-Fog`)).toBe('No changes relative to Main.'));
     known.changed = { Fog: ['art/mist.png'] };
-    happen();
+    changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' });
     await vi.waitFor(() => expect(rows()).toEqual(['art/mist.pngNEW']));
+  });
+
+  it('looks at the files again, without a word, when a person comes back to the window', async () => {
+    await open(ExperimentViewComponent);
+    await click(`${stem}clickable-node-diff-toggle-id-Fog`);
+    await vi.waitFor(() => expect(textOf(`${stem}text-node-diff-empty-id-Fog`)).toBe('No changes relative to Main.'));
+    known.changed = { Fog: ['art/mist.png'] };
+    dispatchEvent(new Event('focus'));
+    await vi.waitFor(() => expect(rows()).toEqual(['art/mist.pngNEW']));
+
+    const { length } = backEnd.asked;
+    backEnd.reply = () => {
+      throw new Error('The folder is gone.');
+    };
+    dispatchEvent(new Event('focus'));
+    await vi.waitFor(() => expect(backEnd.asked).toHaveLength(length + 1));
+    await drawn();
+    expect(rows()).toEqual(['art/mist.pngNEW']);
   });
 
   it('compares all experiments again when Main has a new version', async () => {
