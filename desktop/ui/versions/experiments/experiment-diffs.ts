@@ -1,4 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
+import type { VersionComparison } from '../../backend/index.ts';
 import { CommandBus, CommandId, mapWithConcurrency, SingleFlight } from '../../core/index.ts';
 import type { ProtoCmdListExperiment } from '../../schema/index.ts';
 import type { FileRow } from '../../widgets/index.ts';
@@ -18,8 +19,9 @@ export class ExperimentDiffs {
   private readonly loadingIds = signal<ReadonlySet<string>>(new Set());
   /** Changed while they were being compared. */
   private readonly outdatedIds = new Set<string>();
-  /** One at a time of each experiment, so that the last answer is the newest. */
-  private readonly comparisons = new SingleFlight<unknown>();
+  private readonly refreshes = new SingleFlight<void>();
+  /** To be refreshed after the comparison that runs, which may have missed a change. */
+  private readonly awaitedIds = new Set<string>();
 
   /** Nothing when they were never compared. */
   rowsOf(id: string): readonly FileRow[] | undefined {
@@ -51,10 +53,15 @@ export class ExperimentDiffs {
 
   /** Compares an experiment again unnoticed: what is known of it stays until then, and also when that fails. */
   async refresh(workdir: string, experiment: ProtoCmdListExperiment): Promise<void> {
-    await this.comparisons.runAnew(experiment.getId(), () =>
-      this.experimentsService.requestExperimentDiff(workdir, experiment.getName()).catch(() => undefined),
-    );
-    this.keep(workdir, experiment);
+    const [id, name] = [experiment.getId(), experiment.getName()];
+    if (this.isLoading(id)) return void this.awaitedIds.add(id);
+    await this.refreshes.runAnew(id, async () => {
+      const known = this.rowsOf(id);
+      if (!known) return;
+      const comparison = await this.experimentsService.requestExperimentDiff(workdir, name).catch(() => undefined);
+      // Not when they were forgotten or compared meanwhile: this answer may be from before the change.
+      if (comparison && this.rowsOf(id) === known && !this.isLoading(id)) this.keep(id, comparison);
+    });
   }
 
   forget(id: string): void {
@@ -67,18 +74,18 @@ export class ExperimentDiffs {
     try {
       do {
         this.outdatedIds.delete(id);
-        await this.comparisons.runAnew(id, () => this.commandBus.dispatch(CommandId.ExperimentDiff, { workdir, name }));
+        await this.commandBus.dispatch(CommandId.ExperimentDiff, { workdir, name });
       } while (this.outdatedIds.has(id));
     } finally {
-      this.keep(workdir, experiment);
+      const comparison = this.experimentsService.getExperimentDiff(workdir, name);
+      if (comparison) this.keep(id, comparison);
       this.setLoading([experiment], false);
     }
+    if (this.awaitedIds.delete(id)) void this.refresh(workdir, experiment);
   }
 
-  private keep(workdir: string, experiment: ProtoCmdListExperiment): void {
-    const comparison = this.experimentsService.getExperimentDiff(workdir, experiment.getName());
-    if (!comparison) return;
-    this.rowsById.update((known) => new Map(known).set(experiment.getId(), buildExperimentDiffRows(comparison)));
+  private keep(id: string, comparison: VersionComparison): void {
+    this.rowsById.update((known) => new Map(known).set(id, buildExperimentDiffRows(comparison)));
   }
 
   private setLoading(experiments: readonly ProtoCmdListExperiment[], loading: boolean): void {

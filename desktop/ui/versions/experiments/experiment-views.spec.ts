@@ -176,6 +176,8 @@ describe('the view', () => {
     select.dispatchEvent(new Event('change'));
     await drawn();
   };
+  const saveFile = () =>
+    changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' });
   const rows = () => [...document.querySelectorAll('.file-row')].map((row) => row.textContent.trim());
 
   it('folds the tree, and filters it by words', async () => {
@@ -212,7 +214,7 @@ describe('the view', () => {
     await click(`${stem}clickable-node-diff-toggle-id-Fog`);
     await vi.waitFor(() => expect(textOf(`${stem}text-node-diff-empty-id-Fog`)).toBe('No changes relative to Main.'));
     known.changed = { Fog: ['art/mist.png'] };
-    changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' });
+    saveFile();
     await vi.waitFor(() => expect(rows()).toEqual(['art/mist.pngNEW']));
   });
 
@@ -232,6 +234,24 @@ describe('the view', () => {
     await vi.waitFor(() => expect(backEnd.asked).toHaveLength(length + 1));
     await drawn();
     expect(rows()).toEqual(['art/mist.pngNEW']);
+  });
+
+  it('finds a file that is saved right after a person came back to the window', async () => {
+    await open(ExperimentViewComponent);
+    await choose('Contains file');
+    await fill(`${stem}clickable-filter-input`, 'mist');
+    await vi.waitFor(() => expect(textOf(`${stem}text-filter-empty`)).toBe('No experiments match “mist”.'));
+    const reply = backEnd.reply as (args: string[]) => typeof emptyMessage;
+    backEnd.reply = (args) => {
+      const answer = reply(args); // from before the change
+      if (args[0] === 'diff' && !known.changed['Fog']) {
+        known.changed = { Fog: ['art/mist.png'] };
+        saveFile();
+      }
+      return answer;
+    };
+    dispatchEvent(new Event('focus'));
+    await vi.waitFor(() => expect(cards()).toEqual(['Main Version', 'Fog']));
   });
 
   it('compares all experiments again when Main has a new version', async () => {
