@@ -178,6 +178,19 @@ describe('the view', () => {
   };
   const saveFile = () =>
     changes.next({ nav: TestBed.inject(DiskNavigationService).getCurrentNavigation(), eventRelpath: 'art' });
+  const comeBack = () => dispatchEvent(new Event('focus'));
+  /** Changes Fog while it is being compared: the answer is still from before. */
+  const changeWhileCompared = (happen: () => unknown): void => {
+    const reply = backEnd.reply as (args: string[]) => typeof emptyMessage;
+    backEnd.reply = (args) => {
+      const answer = reply(args);
+      if (args[0] === 'diff' && !known.changed['Fog']) {
+        known.changed = { Fog: ['art/mist.png'] };
+        happen();
+      }
+      return answer;
+    };
+  };
   const rows = () => [...document.querySelectorAll('.file-row')].map((row) => row.textContent.trim());
 
   it('folds the tree, and filters it by words', async () => {
@@ -223,17 +236,24 @@ describe('the view', () => {
     await click(`${stem}clickable-node-diff-toggle-id-Fog`);
     await vi.waitFor(() => expect(textOf(`${stem}text-node-diff-empty-id-Fog`)).toBe('No changes relative to Main.'));
     known.changed = { Fog: ['art/mist.png'] };
-    dispatchEvent(new Event('focus'));
+    comeBack();
     await vi.waitFor(() => expect(rows()).toEqual(['art/mist.pngNEW']));
 
     const { length } = backEnd.asked;
     backEnd.reply = () => {
       throw new Error('The folder is gone.');
     };
-    dispatchEvent(new Event('focus'));
+    comeBack();
     await vi.waitFor(() => expect(backEnd.asked).toHaveLength(length + 1));
     await drawn();
     expect(rows()).toEqual(['art/mist.pngNEW']);
+  });
+
+  it('finds a file that is saved during the first comparison once a person comes back to the window', async () => {
+    await open(ExperimentViewComponent);
+    changeWhileCompared(comeBack);
+    await click(`${stem}clickable-node-diff-toggle-id-Fog`);
+    await vi.waitFor(() => expect(rows()).toEqual(['art/mist.pngNEW']));
   });
 
   it('finds a file that is saved right after a person came back to the window', async () => {
@@ -241,16 +261,8 @@ describe('the view', () => {
     await choose('Contains file');
     await fill(`${stem}clickable-filter-input`, 'mist');
     await vi.waitFor(() => expect(textOf(`${stem}text-filter-empty`)).toBe('No experiments match “mist”.'));
-    const reply = backEnd.reply as (args: string[]) => typeof emptyMessage;
-    backEnd.reply = (args) => {
-      const answer = reply(args); // from before the change
-      if (args[0] === 'diff' && !known.changed['Fog']) {
-        known.changed = { Fog: ['art/mist.png'] };
-        saveFile();
-      }
-      return answer;
-    };
-    dispatchEvent(new Event('focus'));
+    changeWhileCompared(saveFile);
+    comeBack();
     await vi.waitFor(() => expect(cards()).toEqual(['Main Version', 'Fog']));
   });
 
