@@ -232,6 +232,7 @@ export class ShelvingUIFlowService {
       title: `Replace shelved files in @${changelist}?`,
       infoMessage: `Changelist @${changelist} already has shelved files. Replacing will overwrite them with the current open files.`,
       actions: [{ id: 1, label: 'Replace', buttonType: 'primary' }],
+      enterCancels: true,
     });
     if (!answer?.proceed) return undefined;
     const reply = await this.steps.answerOf(() =>

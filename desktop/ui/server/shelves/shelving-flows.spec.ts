@@ -100,6 +100,7 @@ it('shelves the default changelist under a number of its own, and replaces a she
   writeFileSync(join(ann, 'boat.txt'), 'a flag\n');
   const again = flows.shelveUIFlow(ann, number);
   await answer('shelve-confirm-clickable-confirm');
+  await vi.waitFor(() => expect(document.activeElement!.textContent).toContain('Cancel'));
   await action(0);
   await again;
   expect(told()).toEqual([`Replaced shelved files in @${number} (1 file).`]);

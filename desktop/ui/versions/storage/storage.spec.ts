@@ -125,6 +125,8 @@ describe('reclaiming', () => {
     expect(textOf('id-orvik-generic-modal-comparable-info-message')).toMatch(
       /^Reclaim 1 MB of storage\?\n\n.*next time/,
     );
+    // An Enter too many must not delete anything.
+    expect(document.activeElement!.textContent).toContain('Cancel');
     await click('id-orvik-generic-modal-clickable-action-0');
     await reclaimed;
   }

@@ -45,6 +45,7 @@ export class XQStorageUIFlowService {
       title: 'Reclaim Storage',
       infoMessage: `Reclaim ${formatBytes(sumReclaimable(areas))} of storage?\n\nThis permanently deletes staging debris, and unreferenced local version history that nothing currently points to. This cannot be undone.${cacheNote}`,
       actions: [{ label: 'Reclaim', id: 1, buttonType: 'primary' }],
+      enterCancels: true,
     });
     if (!answer?.proceed) return;
 
