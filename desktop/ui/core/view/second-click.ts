@@ -11,4 +11,11 @@ export function swallowSecondClick(): void {
   const signal = AbortSignal.any([over.signal, AbortSignal.timeout(DOUBLE_CLICK_MS)]);
   const swallow = (event: MouseEvent): void => (event.detail > 1 ? consume(event) : over.abort());
   document.addEventListener('click', swallow, { capture: true, signal });
+  document.addEventListener('keydown', swallowHeldKey, true);
+}
+
+/** Nor is a key that is still held meant for what has come by then. */
+function swallowHeldKey(event: KeyboardEvent): void {
+  if (event.repeat) consume(event);
+  else document.removeEventListener('keydown', swallowHeldKey, true);
 }

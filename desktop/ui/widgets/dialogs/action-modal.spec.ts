@@ -68,6 +68,19 @@ it('leaves alone what lies behind it when a row is picked with a double click', 
   await answer;
 });
 
+it('does nothing more with a key that is held, until it is pressed afresh', async () => {
+  const behind = document.body.appendChild(document.createElement('input'));
+  const pressed: boolean[] = [];
+  behind.addEventListener('keydown', ({ repeat }) => pressed.push(repeat));
+  const { answer } = await open({ actions });
+  await press('1');
+  for (const repeat of [true, true, false, true])
+    behind.dispatchEvent(new KeyboardEvent('keydown', { key: '1', repeat, bubbles: true, cancelable: true }));
+  expect(pressed).toEqual([false, true]);
+  behind.remove();
+  await answer;
+});
+
 it('goes with the arrow keys from one row to the next that can be picked', async () => {
   await open({ actions });
   const places: (string | undefined)[] = [];
