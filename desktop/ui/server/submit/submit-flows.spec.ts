@@ -7,7 +7,7 @@ import { ConnectionService } from '../../connection/index.ts';
 import { ServerConflicts } from '../../compare/index.ts';
 import { CommandBus, CommandInvoker, LoadingOverlayService, messagesSince, resolveDetails } from '../../core/index.ts';
 import { ChangelistsService, FilesService, XQOpenedService, XQSyncService } from '../../server-data/index.ts';
-import { click, fill } from '../../testing/dialogs.ts';
+import { click, fill, press } from '../../testing/dialogs.ts';
 import { pretendLayout } from '../../testing/layout.ts';
 import { installHomeWithServers, makeClient, password, setUpServer } from '../../testing/server.ts';
 import { replaceFile } from '../../testing/workspace.ts';
@@ -266,6 +266,30 @@ it('still has the description of a submit that failed, for its own files', async
   await vi.waitFor(() => expect(field()?.value).toBe('Sails'));
   await click(`${dialog}submit`);
   expect((await submitted).details).toMatchObject({ submitResult: 'submitted' });
+});
+
+it('still has what was written for a changelist when its dialog is left without a submit', async () => {
+  const { details } = await run('changelist.create', {});
+  await edit(ann, 'boat.png', 'sails', details['changelist'] as string);
+  await edit(ann, 'crab.png', 'claws');
+  const id = 'id-orvik-submission-modal-clickable-change-description';
+  const field = () => document.getElementById(id) as HTMLTextAreaElement | null;
+  const read = async (changelist: unknown, text = ''): Promise<string> => {
+    const submitted = run('submit.changelist', { changelist, interaction: 'promptUser' });
+    await vi.waitFor(() => expect(field()).toBeTruthy());
+    const { value } = field()!;
+    if (text) await fill(id, text);
+    await press('Escape');
+    await submitted;
+    return value;
+  };
+  const { changelist } = details;
+  const own = await read(changelist, 'Sails');
+  await read('default', 'Claws');
+  expect([await read(changelist), await read('default')]).toEqual(['Sails', 'Claws']);
+  // Somebody has found better words since.
+  await run('changelist.update-description', { changelist, description: 'A flag' });
+  expect([own, await read(changelist)]).toEqual([expect.any(String), 'A flag']);
 });
 
 it('goes on with a sync and a submit once a lost session is renewed', async () => {

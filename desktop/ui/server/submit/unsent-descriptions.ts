@@ -1,23 +1,31 @@
-interface Unsent {
-  files: ReadonlySet<string>;
+/** What a changelist was like when its description was written. */
+export interface Described {
+  files: readonly string[];
+  /** The description that the server has. */
+  stored: string;
+}
+
+interface Unsent extends Described {
   description: string;
 }
 
-/** Descriptions of submits that have failed, for another try with the same files, or what is left of them. */
+/** Descriptions that were written and not sent, for another try with the same files, or what is left of them. */
 export class UnsentDescriptions {
   private readonly unsent = new Map<string, Unsent>();
 
-  keep(workdir: string, changelist: string, files: readonly string[], description: string): void {
-    this.unsent.set(keyOf(workdir, changelist), { files: new Set(files), description });
+  keep(workdir: string, changelist: string, described: Described, description: string): void {
+    this.unsent.set(keyOf(workdir, changelist), { ...described, description });
   }
 
   forget(workdir: string, changelist: string): void {
     this.unsent.delete(keyOf(workdir, changelist));
   }
 
-  find(workdir: string, changelist: string, files: readonly string[]): string | undefined {
+  /** Nothing once somebody has stored another one. */
+  find(workdir: string, changelist: string, { files, stored }: Described): string | undefined {
     const unsent = this.unsent.get(keyOf(workdir, changelist));
-    return unsent && files.every((file) => unsent.files.has(file)) ? unsent.description : undefined;
+    const isCurrent = unsent?.stored === stored && files.every((file) => unsent.files.includes(file));
+    return isCurrent ? unsent.description : undefined;
   }
 }
 
