@@ -1,8 +1,9 @@
-import { computed, effect, inject, Injectable, signal, untracked } from '@angular/core';
+import { computed, DestroyRef, effect, inject, Injectable, signal, untracked } from '@angular/core';
 import { CommandId, ProjectViewStateService, WorkspaceCommands } from '../../core/index.ts';
 import type { ProtoDetailedChange } from '../../schema/index.ts';
 import { ChangelistsService, XQStreamService } from '../../server-data/index.ts';
 import { ListSelection, type SelectionScope, SelectionScopes, TimelineWorkspace } from '../../widgets/index.ts';
+import { DescriptionDrafts } from './description-drafts.ts';
 import { hasCard, type PendingChangelist, toPendingChangelist } from './pending-changelist.ts';
 
 /** A little longer than the chip pulses. */
@@ -22,6 +23,7 @@ export class PendingChangelistsState {
   private readonly commands = inject(WorkspaceCommands);
   private readonly projectViewStateService = inject(ProjectViewStateService);
   private readonly xqChangelistsService = inject(ChangelistsService);
+  private readonly drafts = inject(DescriptionDrafts);
 
   private readonly changelists = signal<readonly PendingChangelist[]>([]);
   readonly visible = computed(() => this.changelists().filter(hasCard));
@@ -63,6 +65,7 @@ export class PendingChangelistsState {
       untracked(() => (isSignedIn ? void this.refresh() : this.rest()));
     });
     this.followServices();
+    inject(DestroyRef).onDestroy(() => this.putAside());
   }
 
   private followServices(): void {
@@ -93,7 +96,10 @@ export class PendingChangelistsState {
 
   /** Changelists of another server can have the same numbers. */
   private show(workdir: string): void {
-    if (workdir !== this.shownWorkdir) this.clear();
+    if (workdir !== this.shownWorkdir) {
+      this.putAside();
+      this.clear();
+    }
     this.shownWorkdir = workdir;
     if (this.workspace.isSignedIn())
       this.take(this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? []);
@@ -204,7 +210,15 @@ export class PendingChangelistsState {
   startEditDesc({ number, isDefault, description }: PendingChangelist): void {
     if (isDefault) return;
     this.expand(number);
-    this.editing.set({ number, text: description });
+    this.putAside();
+    this.editing.set({ number, text: this.drafts.take(this.shownWorkdir, number) ?? description });
+  }
+
+  /** What is being written is there when somebody comes back to it. */
+  private putAside(): void {
+    const written = this.editing();
+    const stored = this.changelists().find(({ number }) => number === written?.number)?.description;
+    if (written && written.text !== stored) this.drafts.keep(this.shownWorkdir, written.number, written.text);
   }
 
   /** The text stays in its field until the server has it; so does what is written meanwhile. */

@@ -138,6 +138,27 @@ it('keeps what is being written while the server is out of reach, and takes the 
   expect(document.activeElement).toBe(document.body);
 });
 
+it('still has what was written about one changelist after another one, and after a look at another workspace', async () => {
+  const changes = { 7: ['//a'], 9: ['//c'] };
+  const write = async (card: number, text?: string): Promise<string> => {
+    await click(id(`clickable-pending-cl-edit-desc-${card}`));
+    const { value } = document.querySelector('textarea')!;
+    if (text) await fill(id(`clickable-pending-cl-edit-desc-textarea-${card}`), text);
+    return value;
+  };
+  await list(changes);
+  for (const card of [0, 1]) await click(head(card));
+  await write(0, 'New words');
+  expect([await write(1, 'Others'), await write(0)]).toEqual(['About 9', 'New words']);
+  await enter('/boat');
+  await enter('/ship');
+  await list(changes);
+  for (const card of [0, 1]) await click(head(card));
+  expect([await write(1), await write(0)]).toEqual(['Others', 'New words']);
+  await click(id('clickable-pending-cl-edit-desc-cancel-0'));
+  expect(await write(0)).toBe('About 7');
+});
+
 it('does to files alone what is done to them, also where the definition of a stream is selected along with them', async () => {
   const open = vi.spyOn(TestBed.inject(PopupMenuService), 'open').mockReturnValue(undefined);
   await list({ default: ['//depot/dev', '//depot/dev/a', '//depot/dev/b'] });
