@@ -207,6 +207,14 @@ export class PendingChangelistsState {
       this.listOf(scope.change).selectAll();
   }
 
+  /** Gives the new changelist, if there is one. */
+  async create(): Promise<PendingChangelist | undefined> {
+    if (this.isCreating()) return undefined;
+    const known = new Set(this.changelists().map(({ number }) => number));
+    const isMade = await this.commands.run(CommandId.ChangelistCreate);
+    return isMade ? this.changelists().find(({ number }) => !known.has(number)) : undefined;
+  }
+
   startEditDesc({ number, isDefault, description }: PendingChangelist): void {
     if (isDefault) return;
     this.expand(number);

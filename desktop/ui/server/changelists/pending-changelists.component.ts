@@ -2,7 +2,6 @@ import { Component, inject } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerPlus } from '@ng-icons/tabler-icons';
-import { CommandId, WorkspaceCommands } from '../../core/index.ts';
 import { DropZoneComponent, TimelineSectionComponent, TimelineWorkspace } from '../../widgets/index.ts';
 import { ChangelistDrop } from './changelist-drop.ts';
 import { PendingChangelistCardComponent } from './pending-changelist-card.component.ts';
@@ -18,14 +17,15 @@ import { PendingChangelistsState } from './pending-changelists-state.ts';
   styleUrl: './pending-changelists.component.css',
 })
 export class PendingChangelistsComponent {
-  private readonly commands = inject(WorkspaceCommands);
   protected readonly workspace = inject(TimelineWorkspace);
   protected readonly state = inject(PendingChangelistsState);
   protected readonly drop = inject(ChangelistDrop);
   protected readonly pendingChangelistsInfoTooltip =
     'Pending changelists are sets of files you currently have checked out on a Ravelint server. Use pending changelists to submit your work.';
 
-  protected createPendingChangelist(): void {
-    if (!this.state.isCreating()) void this.commands.run(CommandId.ChangelistCreate);
+  /** Whoever makes a changelist names it next, unless they have gone on to something else meanwhile. */
+  protected async createPendingChangelist(button: HTMLElement): Promise<void> {
+    const made = await this.state.create();
+    if (made && document.activeElement === button) this.state.startEditDesc(made);
   }
 }

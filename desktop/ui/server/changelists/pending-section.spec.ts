@@ -138,6 +138,27 @@ it('keeps what is being written while the server is out of reach, and takes the 
   expect(document.activeElement).toBe(document.body);
 });
 
+it('takes the keyboard from a new changelist to its description, unless it is elsewhere by then', async () => {
+  const create = async (goOn?: () => void): Promise<void> => {
+    const made = Promise.withResolvers<boolean>();
+    answer = made.promise;
+    document.getElementById(id('clickable-create-pending-cl'))!.focus();
+    await click(id('clickable-create-pending-cl'));
+    goOn?.();
+    await list({ 7: ['//a'], 9: [] });
+    made.resolve(true);
+    await drawn();
+  };
+  await list({ 7: ['//a'] });
+  await create(() => (document.activeElement as HTMLElement).blur());
+  expect(document.querySelector('textarea')).toBeNull();
+  await list({ 7: ['//a'] });
+  await create();
+  await vi.waitFor(() =>
+    expect(document.activeElement!.id).toBe(id('clickable-pending-cl-edit-desc-textarea-1')),
+  );
+});
+
 it('still has what was written about one changelist after another one, and after a look at another workspace', async () => {
   const changes = { 7: ['//a'], 9: ['//c'] };
   const write = async (card: number, text?: string): Promise<string> => {
