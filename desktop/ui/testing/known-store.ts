@@ -1,4 +1,6 @@
 import {
+  ProtoCmdListExperiment,
+  ProtoCmdListExperiments,
   ProtoCmdListTracked,
   ProtoCmdListVersion,
   ProtoCmdListVersions,
@@ -20,6 +22,8 @@ export interface KnownStore {
   tracked: string[];
   /** One for each version. */
   lanes: number[];
+  /** The id of the one that is checked out; without it nobody knows of any. */
+  experiment?: string;
 }
 
 function listVersions({ versions, head }: KnownStore): ProtoCmdListVersions {
@@ -51,6 +55,15 @@ function renderGraph({ lanes, versions }: KnownStore): ProtoGraphStructure {
   return graph;
 }
 
+function listExperiments({ experiment = '', head }: KnownStore): ProtoCmdListExperiments {
+  const [list, active] = [new ProtoCmdListExperiments(), new ProtoCmdListExperiment()];
+  active.setId(experiment);
+  active.setHash(`hash of ${head}`);
+  list.addExperiments(active);
+  list.setActiveid(experiment);
+  return list;
+}
+
 /** Answers a run of the back end from what is known. */
 export function answerFor(known: KnownStore, args: string[]) {
   const [verb, noun] = args as [string, string];
@@ -68,6 +81,7 @@ export function answerFor(known: KnownStore, args: string[]) {
   }
   if (verb === 'render') return renderGraph(known);
   if (noun === 'versions') return listVersions(known);
+  if (noun === 'experiments' && known.experiment) return listExperiments(known);
   if (noun !== 'tracked') return emptyMessage;
   const tracked = new ProtoCmdListTracked();
   for (const path of known.tracked) tracked.addTracked(path);

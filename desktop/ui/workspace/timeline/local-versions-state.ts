@@ -12,6 +12,7 @@ import {
   showErrorSnackbar,
   TIMELINE_DELETE_FLAG,
 } from '../../core/index.ts';
+import { ConnectionService } from '../../connection/index.ts';
 import { ClaimRefresh, ExchangesService, XQSyncService } from '../../server-data/index.ts';
 import {
   activeExperimentCards,
@@ -35,6 +36,7 @@ export class LocalVersionsState {
   private readonly xqExchangesService = inject(ExchangesService);
   private readonly xqSyncService = inject(XQSyncService);
   private readonly claimRefresh = inject(ClaimRefresh);
+  private readonly connectionService = inject(ConnectionService);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly experimentsService = inject(ExperimentsService);
   private readonly workspace = inject(TimelineWorkspace);
@@ -153,21 +155,40 @@ export class LocalVersionsState {
   }
 
   /**
-   * People change files in other programs, and anywhere in the workspace. Meanwhile colleagues submit theirs, and another
-   * window may have checked some out.
+   * People change files in other programs, and anywhere in the workspace; in a terminal they also go back to versions, and
+   * switch experiments and streams. Meanwhile colleagues submit theirs, and another window may have checked some out.
    */
   private lookAfterAbsence(): void {
     const workdir = this.workspace.workdir();
     if (!workdir || scriptPathFromArgv()) return;
     // The card and the connection say what went wrong.
-    this.ovkWorkspaceService.status(workdir).catch(() => undefined);
+    this.lookAtStore(workdir).catch(() => undefined);
     this.lookAtServer(workdir).catch(() => undefined);
+  }
+
+  /** The graph is drawn once, after both. */
+  private async lookAtStore(workdir: string): Promise<void> {
+    const { ovkWorkspaceService: store } = this;
+    const hasSwitched = await this.hasSwitched(workdir).catch(() => false);
+    await Promise.all([hasSwitched && store.reloadForOthers(workdir), store.status(workdir)]);
+  }
+
+  /** Whether the store stands on another experiment or version than this window has read. */
+  private async hasSwitched(workdir: string): Promise<boolean> {
+    const { ovkWorkspaceService: store, experimentsService: service } = this;
+    const before = service.getExperiments(workdir)?.getContents().getActiveid();
+    await service.requestExperiments(workdir);
+    const list = service.getExperiments(workdir)?.getContents();
+    const active = list?.getExperimentsList().find((experiment) => experiment.getId() === list.getActiveid());
+    // The screen says already what couldn't be read.
+    if (!active || store.loadFailure(workdir)) return false;
+    return active.getId() !== before || active.getHash() !== (store.getHead(workdir)?.hash ?? '');
   }
 
   /** A session that has ended shows by the first question, and nothing else is asked then. */
   private async lookAtServer(workdir: string): Promise<void> {
     await this.xqSyncService.lookForNews(workdir);
-    await this.claimRefresh.refresh(workdir);
+    await Promise.all([this.connectionService.requestInfo(workdir), this.claimRefresh.refresh(workdir)]);
   }
 
   private applyExperimentCard(): void {

@@ -572,6 +572,30 @@ it('looks again for what changed while it looked, and while the person was away'
   expect(textOf('clickable-all-changes')).toBe('other/folder.txtMOD');
 });
 
+it('knows the version and the experiment that were checked out in a terminal, and reads no more than it must', async () => {
+  known.experiment = 'main';
+  await open();
+  vi.spyOn(TestBed.inject(ClaimRefresh), 'refresh').mockResolvedValue();
+  const comeBack = async (change: Partial<KnownStore>): Promise<string> => {
+    known = { ...known, ...change };
+    backEnd.asked = [];
+    window.dispatchEvent(new Event('focus'));
+    await vi.waitFor(() => expect(backEnd.asked.map(([verb]) => verb)).toContain('render'));
+    await settled();
+    const rows = [...document.querySelectorAll('timeline-version-row')];
+    const current = rows.find((row) => !row.querySelector('[aria-label="Restore Version"]'))!;
+    const asked = backEnd.asked.map((args) => args.slice(0, 2).join(' '));
+    const [lists, drawings] = ['list versions', 'render graph'].map(
+      (one) => asked.filter((each) => each === one).length,
+    );
+    return `${current.querySelector('.version-message')!.textContent.trim()} ${lists} ${drawings}`;
+  };
+  expect(await comeBack({})).toBe('third 0 1');
+  expect(await comeBack({ head: 'first' })).toBe('first 1 1');
+  expect(await comeBack({ experiment: 'harbour' })).toBe('first 1 1');
+  expect(await comeBack({})).toBe('first 0 1');
+});
+
 it('reaches every version and its buttons by arrow keys from one stop', async () => {
   await open();
   const group = document.querySelector<HTMLElement>('[aria-label="Local versions"]')!;
