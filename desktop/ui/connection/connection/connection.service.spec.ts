@@ -27,6 +27,7 @@ afterEach(() => backEnd.remove());
 async function upToInfo(): Promise<HeldRun> {
   const config = new ProtoCmdDescribeConfig();
   config.setUser('ann');
+  config.setPort('forge:1666');
   (await backEnd.next()).answer(config);
   (await backEnd.next()).answer();
   return backEnd.next();
@@ -77,7 +78,7 @@ it('is not signed out by a command that began before the session was there', asy
   expect(told).toEqual([ConnectionState.ConnectedAndAuthenticated]);
 });
 
-it('looks again for a server that did not answer, and for no other', async () => {
+it('looks again for a server that did not answer, then for a session, and for no more', async () => {
   const attempt = connection.initConnection(W);
   const config = new ProtoCmdDescribeConfig();
   config.setPort('forge:1666');
@@ -85,11 +86,16 @@ it('looks again for a server that did not answer, and for no other', async () =>
   (await backEnd.next()).refuse('connection', 0);
   await attempt;
   const looking = connection.lookForServer(W);
-  (await upToInfo()).answer();
+  (await upToInfo()).refuse('auth', 0);
   await looking;
+  // Somebody signs in from a terminal.
+  const lookingAgain = connection.lookForServer(W);
+  (await upToInfo()).answer();
+  await lookingAgain;
   await connection.lookForServer(W);
-  expect(told).toEqual([ConnectionState.NotConnected, ConnectionState.ConnectedAndAuthenticated]);
-  expect(backEnd.asked).toHaveLength(5);
+  const { Connected, ConnectedAndAuthenticated, NotConnected } = ConnectionState;
+  expect(told).toEqual([NotConnected, Connected, ConnectedAndAuthenticated]);
+  expect(backEnd.asked).toHaveLength(8);
 });
 
 it('waits for a connection that is being made, though not for ever', async () => {

@@ -1,7 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type Observable, Subject } from 'rxjs';
-import { askUnchanged, cmdDescribeInfo, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
+import {
+  askUnchanged,
+  cmdDescribeInfo,
+  ErrorCategory,
+  errorToMessage,
+  logInvokeCliError,
+  OrvikError,
+} from '../../backend/index.ts';
 import { ConnectionState, LoggerNames, LoggerService, WorkdirValue } from '../../core/index.ts';
 import { isAuthenticated } from '../connection-state.ts';
 import type { ProtoCmdDescribeInfo } from '../../schema/index.ts';
@@ -56,11 +63,16 @@ export class ConnectionService {
     return this.read(workdir) ?? new ConnectionDetails(workdir);
   }
 
-  /** Connects anew to a server that didn't answer the last time, as in another network or before a sleep. */
+  /**
+   * Connects anew where the server didn't answer the last time, as in another network or before a sleep, and where nobody was
+   * signed in: people also do that in a terminal.
+   */
   async lookForServer(workdir: string): Promise<void> {
     const details = this.read(workdir);
-    if (details?.getConnectionState() === ConnectionState.NotConnected && details.getXQPort())
-      await this.initConnection(workdir);
+    if (!details?.getXQPort() || isAuthenticated(details.getConnectionState())) return;
+    const isAway = details.getConnectionState() === ConnectionState.NotConnected;
+    // A character set that is missing would be asked for again.
+    if (isAway || details.getLastError()?.category !== ErrorCategory.Connection) await this.initConnection(workdir);
   }
 
   /** Waits for attempts that run, though not for ever when new ones keep replacing them. */
