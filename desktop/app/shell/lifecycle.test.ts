@@ -6,6 +6,7 @@ import {
   chownSync,
   existsSync,
   lstatSync,
+  mkdirSync,
   mkdtempSync,
   readlinkSync,
   rmSync,
@@ -13,7 +14,7 @@ import {
   symlinkSync,
 } from 'node:fs';
 import { createServer } from 'node:net';
-import { tmpdir } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { until } from '../../../test/until.ts';
@@ -39,6 +40,14 @@ test('a killed browser is reported, and so is one that can not start', async () 
   broken.shell.open();
   assert.equal((await once(broken.shell, 'lost'))[0], -1);
   await broken.stop();
+});
+
+test('a profile that another machine has locked opens where machines share no disk', async () => {
+  const { shell, folder, stop } = startTestShell();
+  mkdirSync(join(folder, 'profile'), { recursive: true });
+  symlinkSync(`${hostname()}-before-4711`, join(folder, 'profile/SingletonLock'));
+  await once(shell.open(), 'loaded');
+  await stop();
 });
 
 test('the last window to close is reported, and another can follow', async () => {
