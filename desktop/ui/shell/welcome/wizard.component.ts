@@ -12,6 +12,7 @@ import {
   makeDir,
   saveFile,
   showErrorSnackbar,
+  WORKSPACE_SCREEN,
 } from '../../core/index.ts';
 import { DragWindowDirective } from '../frame/drag-window.directive.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -72,7 +73,7 @@ export class WizardComponent {
       setTimeout(() => {
         document.body.style.transition = '';
         document.body.style.opacity = '';
-        void this.toDashboard();
+        void this.goOn();
       }, fadeTime);
     });
   }
@@ -84,7 +85,10 @@ export class WizardComponent {
     this.links.openLicense();
   }
 
-  protected toDashboard(): Promise<boolean> {
+  /** To the folder that the window was opened on, if there is one. */
+  private goOn(): Promise<boolean> {
+    const cwd = this.router.parseUrl(this.router.url).queryParamMap.get('cwd');
+    if (cwd) return this.router.navigate([WORKSPACE_SCREEN], { queryParams: { cwd } });
     return this.router.navigate(['/'], { queryParams: { blinkExamples: true } });
   }
 }

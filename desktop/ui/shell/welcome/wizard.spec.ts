@@ -44,6 +44,13 @@ it('writes what was chosen and leads to the dashboard', async () => {
   expect(prefsChanged.mock.calls).toEqual([['wizard']]);
 });
 
+it('leads to the folder that the window was opened on', async () => {
+  await TestBed.inject(Router).navigateByUrl('/wizard?cwd=%2Fart');
+  await accept();
+  await start();
+  await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/workspace?cwd=%2Fart'));
+});
+
 it('stays and says why when nothing can be written, and goes on once it can', async () => {
   mkdirSync(dirname(folder), { recursive: true });
   writeFileSync(folder, 'in the way');
