@@ -52,6 +52,7 @@ async function foldersIn(folder: string): Promise<string[]> {
           spellcheck="false"
           [value]="folder()"
           (keydown.enter)="goTo(address)"
+          (change)="goTo(address)"
         />
       </div>
       <ul class="folders">
