@@ -225,8 +225,11 @@ export class OvkWorkspaceService extends StoreEvents {
     return this.tellingChange(workdir, cmdUpdateVersion({ workdir, hash, message }));
   }
 
+  /** Also in a folder without versions, such as one that becomes a workspace: the ignore file is its own in any case. */
   ignorePattern(workdir: string, pattern: string): Promise<ProtoCmdIgnore> {
-    return this.queueTask(workdir, () => cmdIgnore({ workdir, ignorePath: pattern }));
+    this.scans.forgetRequests(workdir);
+    const ignore = (): Promise<ProtoCmdIgnore> => cmdIgnore({ workdir, ignorePath: pattern });
+    return this.tellingChange(workdir, this.queue.enqueue(workdir, ignore));
   }
 
   /** Tracks paths, in place of all that was tracked when `replace` is set. */
