@@ -35,9 +35,10 @@ export function provideItemMenuEntries(place: ItemMenuPlace, prepare: () => Make
 
 const PATIENCE_MS = 200;
 
-/** A menu that keeps people waiting is worse than one that offers less. */
-function inTime<T>(answer: T | Promise<T>): Promise<T | undefined> {
-  const patience = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE_MS));
+/** A menu that keeps people waiting is worse than one that offers less. While it waits for the rest, there is time. */
+function inTime<T>(answer: Promise<T>, rest: Promise<unknown>): Promise<T | undefined> {
+  const pause = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
+  const patience = Promise.allSettled([pause, rest]).then(() => undefined);
   return Promise.race([answer, patience]).catch((error: unknown) => {
     console.error(error);
     return undefined;
@@ -49,8 +50,10 @@ function inTime<T>(answer: T | Promise<T>): Promise<T | undefined> {
 export class AddedItemMenuEntries {
   private readonly added = inject(ITEM_MENU_ENTRIES, { optional: true }) ?? [];
 
-  async of(facts: ItemMenuFacts): Promise<(place: ItemMenuPlace) => Entries> {
-    const made = await Promise.all(this.added.map(({ make }) => inTime(Promise.resolve().then(() => make(facts)))));
+  /** `rest` is what the menu can't do without. */
+  async of(facts: ItemMenuFacts, rest: Promise<unknown>): Promise<(place: ItemMenuPlace) => Entries> {
+    const make = async (entries: AddedEntries): Promise<Entries> => entries.make(facts);
+    const made = await Promise.all(this.added.map((entries) => inTime(make(entries), rest)));
     return (wanted) => this.added.flatMap(({ place }, index) => (place === wanted ? (made[index] ?? []) : []));
   }
 }

@@ -110,12 +110,12 @@ export class ItemContextMenu {
       isIgnored: ({ stats }) => isInWorkspace && this.status.isIgnoredInView(stats.relpath),
       statusOf: ({ stats }) => this.status.badgeOf(stats.relpath),
     };
-    const [added, tracked, editor, canPaste] = await Promise.all([
-      this.addedEntries.of(facts),
+    const rest = Promise.all([
       isInWorkspace ? this.trackedPaths(targets) : new Set<string>(),
       this.systemService.getVsCodePath(),
       this.clipboard.canPaste(),
     ]);
+    const [added, [tracked, editor, canPaste]] = await Promise.all([this.addedEntries.of(facts, rest), rest]);
     const template = build({
       ...facts,
       added,
