@@ -49,6 +49,8 @@ export class ChatPanelComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly list = viewChild<ElementRef<HTMLElement>>('list');
   private readonly field = viewChild<ElementRef<HTMLTextAreaElement>>('field');
+  /** What is being written; the panel may close meanwhile. */
+  protected draft = '';
   /** The person talks, and hasn't gone on to something else. */
   private isTalking = false;
   private endPull = (): void => undefined;
@@ -92,7 +94,7 @@ export class ChatPanelComponent {
 
   protected send(field: HTMLTextAreaElement): void {
     const text = field.value;
-    field.value = '';
+    field.value = this.draft = '';
     // The list counts from its end.
     this.list()?.nativeElement.scrollTo({ top: 0 });
     void this.claudeChatUiFlowService.sendMessage(text);

@@ -154,9 +154,7 @@ it('takes the keyboard from a new changelist to its description, unless it is el
   expect(document.querySelector('textarea')).toBeNull();
   await list({ 7: ['//a'] });
   await create();
-  await vi.waitFor(() =>
-    expect(document.activeElement!.id).toBe(id('clickable-pending-cl-edit-desc-textarea-1')),
-  );
+  await vi.waitFor(() => expect(document.activeElement!.id).toBe(id('clickable-pending-cl-edit-desc-textarea-1')));
 });
 
 it('still has what was written about one changelist after another one, and after a look at another workspace', async () => {

@@ -51,6 +51,12 @@ export class ExperimentDialogComponent {
   protected readonly title = this.creates ? 'New Experiment' : 'Update Experiment';
   protected readonly confirmLabel = this.creates ? 'Create' : 'Update';
 
+  protected describe(text: string): void {
+    this.description.set(text);
+    // The Escape key must not throw it away.
+    this.dialogRef.disableClose = text !== (this.data.initialDescription ?? '');
+  }
+
   protected confirm(): void {
     if (this.isConfirmDisabled()) return;
     this.dialogRef.close({
