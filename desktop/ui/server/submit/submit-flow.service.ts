@@ -158,7 +158,7 @@ export class SubmitUIFlowService implements CommandContributor {
 
   private describedAs(workdir: string, changelist: string): Described {
     const change = this.xqChangeService.getPendingChangelist(workdir, changelist);
-    const files = change?.getFilesList().map((file) => file.getDepotfile()) ?? [];
+    const files = new Set(change?.getFilesList().map((file) => file.getDepotfile()));
     return { files, stored: change?.getChangelist()?.getDesc() ?? '' };
   }
 

@@ -1,6 +1,6 @@
 /** What a changelist was like when its description was written. */
 export interface Described {
-  files: readonly string[];
+  files: ReadonlySet<string>;
   /** The description that the server has. */
   stored: string;
 }
@@ -24,7 +24,7 @@ export class UnsentDescriptions {
   /** Nothing once somebody has stored another one. */
   find(workdir: string, changelist: string, { files, stored }: Described): string | undefined {
     const unsent = this.unsent.get(keyOf(workdir, changelist));
-    const isCurrent = unsent?.stored === stored && files.every((file) => unsent.files.includes(file));
+    const isCurrent = unsent?.stored === stored && [...files].every((file) => unsent.files.has(file));
     return isCurrent ? unsent.description : undefined;
   }
 }
