@@ -71,8 +71,8 @@ function limited(megabytes: number | undefined, command: [program: string, ...ar
   return ['sh', '-c', 'ulimit -d "$0" && exec "$@"', `${megabytes * 1024}`, ...command];
 }
 
-/** The file systems that machines can share: NFS, CIFS, SMB, and FUSE with all that it brings. */
-const sharedDisks = [0x6969, 0xff534d42, 0xfe534d42, 0x65735546];
+/** File systems that a machine has for itself: ext4, Btrfs, XFS, F2FS, ZFS, eCryptfs, tmpfs, and those of containers. */
+const ownDisks = [0xef53, 0x9123683e, 0x58465342, 0xf2f52010, 0x2fc12fc1, 0xf15f, 0x01021994, 0x794c7630];
 
 /** One browser with our windows. */
 export class BrowserProcess {
@@ -121,13 +121,13 @@ export class BrowserProcess {
 
   /**
    * A machine that lost its power leaves the profile locked, and may have another name by now; a backup takes the lock to a
-   * new machine. Only where machines share a disk can the browser that it names be running.
+   * new machine. Where machines share the disk, the browser that it names can be running.
    */
   #dropForeignLock(profile: string): void {
     if (process.platform !== 'linux') return; // elsewhere nothing tells such disks from others
     try {
       const machine = readlinkSync(this.#lock).replace(/-\d+$/, '');
-      if (machine !== hostname() && !sharedDisks.includes(statfsSync(profile).type)) rmSync(this.#lock);
+      if (machine !== hostname() && ownDisks.includes(statfsSync(profile).type)) rmSync(this.#lock);
     } catch {
       // There is none.
     }

@@ -1,14 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type Observable, Subject } from 'rxjs';
-import {
-  askUnchanged,
-  cmdDescribeInfo,
-  ErrorCategory,
-  errorToMessage,
-  logInvokeCliError,
-  OrvikError,
-} from '../../backend/index.ts';
+import { askUnchanged, cmdDescribeInfo, errorToMessage, logInvokeCliError, OrvikError } from '../../backend/index.ts';
 import { ConnectionState, LoggerNames, LoggerService, WorkdirValue } from '../../core/index.ts';
 import { isAuthenticated } from '../connection-state.ts';
 import type { ProtoCmdDescribeInfo } from '../../schema/index.ts';
@@ -70,9 +63,9 @@ export class ConnectionService {
   async lookForServer(workdir: string): Promise<void> {
     const details = this.read(workdir);
     if (!details?.getXQPort() || isAuthenticated(details.getConnectionState())) return;
-    const isAway = details.getConnectionState() === ConnectionState.NotConnected;
-    // A character set that is missing would be asked for again.
-    if (isAway || details.getLastError()?.category !== ErrorCategory.Connection) await this.initConnection(workdir);
+    if (details.getConnectionState() === ConnectionState.NotConnected) await this.initConnection(workdir);
+    // Nobody has asked to sign in, so nothing is asked about it.
+    else await (this.inFlight.get(workdir)?.pending ?? this.startRun(workdir, false));
   }
 
   /** Waits for attempts that run, though not for ever when new ones keep replacing them. */
@@ -147,16 +140,16 @@ export class ConnectionService {
     for (const workdir of new Set([...(cwd ? [cwd] : []), ...others])) void this.initConnection(workdir, true);
   }
 
-  private startRun(workdir: string): Promise<void> {
+  private startRun(workdir: string, mayAsk = true): Promise<void> {
     const run = ++this.runs;
-    const pending = this.connect(workdir, run).finally(() => {
+    const pending = this.connect(workdir, run, mayAsk).finally(() => {
       if (this.inFlight.get(workdir)?.run === run) this.inFlight.delete(workdir);
     });
     this.inFlight.set(workdir, { run, pending });
     return pending;
   }
 
-  private async connect(workdir: string, run: number): Promise<void> {
+  private async connect(workdir: string, run: number, mayAsk: boolean): Promise<void> {
     const begunAt = performance.now();
     const details = this.read(workdir)?.clone() ?? new ConnectionDetails(workdir);
     const info = await runInitPipeline(details, (answers) => {
@@ -167,7 +160,7 @@ export class ConnectionService {
     this.newestStored.set(workdir, { run, begunAt });
     this.updateConnection(workdir, details);
     if (info) this.updateInfo(workdir, info);
-    void this.mendCharset(workdir, details);
+    if (mayAsk) void this.mendCharset(workdir, details);
   }
 
   /** A character set that is missing or not wanted is no affair of whoever waits for the connection. */

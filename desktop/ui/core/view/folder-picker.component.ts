@@ -52,7 +52,6 @@ async function foldersIn(folder: string): Promise<string[]> {
           spellcheck="false"
           [value]="folder()"
           (keydown.enter)="goTo(address)"
-          (change)="goTo(address)"
         />
       </div>
       <ul class="folders">
@@ -84,8 +83,7 @@ async function foldersIn(folder: string): Promise<string[]> {
         dialogConfirm
         id="id-orvik-folder-picker-clickable-choose"
         [label]="'Choose “' + (name(folder()) || folder()) + '”'"
-        [disabled]="!folders.hasValue()"
-        (click)="dialogRef.close(folder())"
+        (click)="choose(address)"
       />
     </orvik-dialog-frame>
   `,
@@ -146,6 +144,17 @@ export class FolderPickerComponent {
   protected goTo(address: HTMLInputElement): void {
     this.folder.set(resolvePath(this.folder(), sanitizeAddress(address.value)));
     address.value = this.folder();
+  }
+
+  /** What was typed counts, also without Enter. */
+  protected async choose(address: HTMLInputElement): Promise<void> {
+    this.goTo(address);
+    const folder = this.folder();
+    // The list says why a folder can't be read.
+    await foldersIn(folder).then(
+      () => this.dialogRef.close(folder),
+      () => undefined,
+    );
   }
 
   protected async create(name: string): Promise<void> {

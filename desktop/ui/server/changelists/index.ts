@@ -3,3 +3,4 @@ export { type ChangelistFile, toChangelistFile } from './changelist-file.ts';
 export { copyEntry } from './copy-entry.ts';
 export { PendingFileMenu } from './pending-file-menu.ts';
 export { provideChangelists } from './provide-changelists.ts';
+export { UnsentDescriptions } from './unsent-descriptions.ts';

@@ -1,10 +1,10 @@
 import { computed, DestroyRef, effect, inject, Injectable, signal, untracked } from '@angular/core';
-import { CommandId, ProjectViewStateService, WorkspaceCommands } from '../../core/index.ts';
+import { CommandId, ProjectViewStateService, swallowSecondClick, WorkspaceCommands } from '../../core/index.ts';
 import type { ProtoDetailedChange } from '../../schema/index.ts';
 import { ChangelistsService, XQStreamService } from '../../server-data/index.ts';
 import { ListSelection, type SelectionScope, SelectionScopes, TimelineWorkspace } from '../../widgets/index.ts';
-import { DescriptionDrafts } from './description-drafts.ts';
 import { hasCard, type PendingChangelist, toPendingChangelist } from './pending-changelist.ts';
+import { UnsentDescriptions } from './unsent-descriptions.ts';
 
 /** A little longer than the chip pulses. */
 const BUMP_MS = 450;
@@ -23,7 +23,7 @@ export class PendingChangelistsState {
   private readonly commands = inject(WorkspaceCommands);
   private readonly projectViewStateService = inject(ProjectViewStateService);
   private readonly xqChangelistsService = inject(ChangelistsService);
-  private readonly drafts = inject(DescriptionDrafts);
+  private readonly unsent = inject(UnsentDescriptions);
 
   private readonly changelists = signal<readonly PendingChangelist[]>([]);
   readonly visible = computed(() => this.changelists().filter(hasCard));
@@ -31,6 +31,7 @@ export class PendingChangelistsState {
   /** Whether nothing is known yet. */
   readonly isFirstLoad = computed(() => this.loadingChangelists() && !this.changelists().length);
   readonly isCreating = signal(false);
+  private lastCreated = '';
   readonly isSavingDescription = signal(false);
 
   private readonly expanded = signal<ReadonlySet<string>>(new Set());
@@ -77,7 +78,10 @@ export class PendingChangelistsState {
       this.noticeChangedCounts();
     });
     workspace.newsHere(service.onCreateChangelistStart$).subscribe(() => this.isCreating.set(true));
-    workspace.newsHere(service.onCreateChangelistEnd$).subscribe(() => this.isCreating.set(false));
+    workspace.newsHere(service.onCreateChangelistEnd$).subscribe((value) => {
+      this.isCreating.set(false);
+      this.lastCreated = value.getContents().changelist?.getChangelist() ?? '';
+    });
     workspace.newsHere(service.onUpdateDescriptionStart$).subscribe(() => this.isSavingDescription.set(true));
     workspace.newsHere(service.onUpdateDescriptionEnd$).subscribe(() => this.isSavingDescription.set(false));
     workspace
@@ -210,23 +214,23 @@ export class PendingChangelistsState {
   /** Gives the new changelist, if there is one. */
   async create(): Promise<PendingChangelist | undefined> {
     if (this.isCreating()) return undefined;
-    const known = new Set(this.changelists().map(({ number }) => number));
+    swallowSecondClick();
     const isMade = await this.commands.run(CommandId.ChangelistCreate);
-    return isMade ? this.changelists().find(({ number }) => !known.has(number)) : undefined;
+    return isMade ? this.changelists().find(({ number }) => number === this.lastCreated) : undefined;
   }
 
   startEditDesc({ number, isDefault, description }: PendingChangelist): void {
     if (isDefault) return;
     this.expand(number);
     this.putAside();
-    this.editing.set({ number, text: this.drafts.take(this.shownWorkdir, number) ?? description });
+    this.editing.set({ number, text: this.unsent.find(this.shownWorkdir, number) ?? description });
+    this.unsent.forget(this.shownWorkdir, number);
   }
 
   /** What is being written is there when somebody comes back to it. */
   private putAside(): void {
     const written = this.editing();
-    const stored = this.changelists().find(({ number }) => number === written?.number)?.description;
-    if (written && written.text !== stored) this.drafts.keep(this.shownWorkdir, written.number, written.text);
+    if (written) this.unsent.keep(this.shownWorkdir, written.number, written.text);
   }
 
   /** The text stays in its field until the server has it; so does what is written meanwhile. */

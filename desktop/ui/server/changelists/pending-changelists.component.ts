@@ -23,9 +23,9 @@ export class PendingChangelistsComponent {
   protected readonly pendingChangelistsInfoTooltip =
     'Pending changelists are sets of files you currently have checked out on a Ravelint server. Use pending changelists to submit your work.';
 
-  /** Whoever makes a changelist names it next, unless they have gone on to something else meanwhile. */
+  /** Whoever makes a changelist names it next, unless they write something else. */
   protected async createPendingChangelist(button: HTMLElement): Promise<void> {
     const made = await this.state.create();
-    if (made && document.activeElement === button) this.state.startEditDesc(made);
+    if (made && document.activeElement === button && !this.state.editing()) this.state.startEditDesc(made);
   }
 }

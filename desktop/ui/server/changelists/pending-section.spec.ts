@@ -145,7 +145,9 @@ it('takes the keyboard from a new changelist to its description, unless it is el
     document.getElementById(id('clickable-create-pending-cl'))!.focus();
     await click(id('clickable-create-pending-cl'));
     goOn?.();
-    await list({ 7: ['//a'], 9: [] });
+    // Somebody has made one in a terminal, too.
+    await list({ 7: ['//a'], 8: [], 9: [] });
+    await tell('onCreateChangelistEnd$', { changelist: { getChangelist: () => '9' } });
     made.resolve(true);
     await drawn();
   };
@@ -154,7 +156,7 @@ it('takes the keyboard from a new changelist to its description, unless it is el
   expect(document.querySelector('textarea')).toBeNull();
   await list({ 7: ['//a'] });
   await create();
-  await vi.waitFor(() => expect(document.activeElement!.id).toBe(id('clickable-pending-cl-edit-desc-textarea-1')));
+  await vi.waitFor(() => expect(document.activeElement!.id).toBe(id('clickable-pending-cl-edit-desc-textarea-2')));
 });
 
 it('still has what was written about one changelist after another one, and after a look at another workspace', async () => {

@@ -255,13 +255,13 @@ it('still has the description of a submit that failed, for its own files', async
   expect((await failed).details).toMatchObject({ submitResult: 'failed' });
 
   writeFileSync(join(ann, 'boat.png'), 'sails');
+  await TestBed.inject(XQOpenedService).release(ann, ['boat.png'], true);
   await edit(ann, 'crab.png', 'claws');
   const others = submit();
   await vi.waitFor(() => expect(field()?.value).toBe(''));
   await vi.waitFor(() => click(`${dialog}cancel`));
   expect((await others).details).toMatchObject({ submitResult: 'cancelled' });
-  await TestBed.inject(XQOpenedService).release(ann, ['crab.png'], true);
-  await TestBed.inject(ChangelistsService).requestPendingChangelists(ann);
+  await edit(ann, 'boat.png', 'sails');
   const submitted = submit();
   await vi.waitFor(() => expect(field()?.value).toBe('Sails'));
   await click(`${dialog}submit`);
@@ -287,6 +287,8 @@ it('still has what was written for a changelist when its dialog is left without 
   const own = await read(changelist, 'Sails');
   await read('default', 'Claws');
   expect([await read(changelist), await read('default')]).toEqual(['Sails', 'Claws']);
+  await read('default', ' ');
+  expect(await read('default')).toBe('');
   // Somebody has found better words since.
   await run('changelist.update-description', { changelist, description: 'A flag' });
   expect([own, await read(changelist)]).toEqual([expect.any(String), 'A flag']);

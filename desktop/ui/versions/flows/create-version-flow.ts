@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
-import { AppState, FlowSteps, randomVersionName } from '../../core/index.ts';
+import { AppState, FlowSteps, randomVersionName, scriptPathFromArgv } from '../../core/index.ts';
 import { isRealChange } from '../real-changes.ts';
 import { openGenericModal } from '../../widgets/index.ts';
 import { TelemetryService } from '../../telemetry/index.ts';
@@ -19,6 +19,8 @@ export class CreateVersionFlow {
     if (!(await this.steps.attemptLong('Detecting changes...', scan, { span: 'status-scan' }))) return false;
 
     const items = this.ovkWorkspaceService.getStatusItems(workdir);
+    // A script run has nobody who would close a dialog.
+    if (!items.size && scriptPathFromArgv()) return this.nothingToDo('No changes to commit.');
     if (!items.size) {
       await openGenericModal(this.dialog, {
         title: 'No changes found',
