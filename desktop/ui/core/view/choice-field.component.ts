@@ -257,11 +257,10 @@ export class ChoiceFieldComponent {
     computation: () => (this.onlyOptions() ? this.options().indexOf(this.value()) : -1),
   });
 
-  private readonly drawnCount = linkedSignal({ source: this.options, computation: () => MORE_ENTRIES });
-  protected readonly drawn = computed(() => this.options().slice(0, this.drawnCount()));
-
   /** What had the keyboard when the pointer opened the list. */
   private cameFrom: HTMLElement | null = null;
+  private readonly drawnCount = linkedSignal({ source: this.options, computation: () => MORE_ENTRIES });
+  protected readonly drawn = computed(() => this.options().slice(0, this.drawnCount()));
 
   protected open(): void {
     this.isOpen.set(true);
