@@ -89,7 +89,7 @@ const MORE_ENTRIES = 100;
             [iconButton]="listLabel()"
             [disabled]="!options().length && !emptyText()"
             (mousedown)="$event.preventDefault()"
-            (click)="isOpen() ? close() : openFor(field)"
+            (click)="isOpen() ? leave() : openFor(field)"
           ></button>
         }
       </div>
@@ -279,6 +279,12 @@ export class ChoiceFieldComponent {
     this.cameFrom = null;
   }
 
+  /** Whoever came with the pointer types on where they were. */
+  protected leave(): void {
+    this.cameFrom?.focus();
+    this.close();
+  }
+
   protected type(text: string): void {
     this.active.set(-1);
     this.typed.emit(text);
@@ -299,9 +305,7 @@ export class ChoiceFieldComponent {
     const option = this.options()[index]!;
     if (this.lookOf()(option)?.disabled) return;
     this.picked.emit(option);
-    // Whoever picks with the pointer types on where they were.
-    if (event.type === 'click') this.cameFrom?.focus();
-    this.close();
+    this.leave();
   }
 
   protected keydown(event: KeyboardEvent): void {
@@ -321,7 +325,7 @@ export class ChoiceFieldComponent {
   private keydownOpen(event: KeyboardEvent): boolean {
     const { key } = event;
     const last = this.options().length - 1;
-    if (key === 'Escape') this.close();
+    if (key === 'Escape') this.leave();
     else if (key === 'ArrowDown') this.moveTo(Math.min(this.active() + 1, last));
     else if (key === 'ArrowUp') this.moveTo(Math.max(this.active() - 1, 0));
     else if (key === 'Enter' && this.active() < 0) this.enter();

@@ -2,7 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { MAT_DIALOG_DATA, type MatDialog, MatDialogRef } from '@angular/material/dialog';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerExternalLink } from '@ng-icons/tabler-icons';
-import { canonicalPath, fileExistsSync, openDialog, OutsideLinks, OutsidePageDirective } from '../../core/index.ts';
+import { canonicalPath, openDialog, OutsideLinks, OutsidePageDirective } from '../../core/index.ts';
 import {
   CLIENT_AT_LOCATION,
   ILLEGAL_NAME,
@@ -63,9 +63,8 @@ export class LocalWorkspaceDialogComponent {
   });
   protected readonly problem = signal<DialogProblem | undefined>(undefined);
 
-  /** A folder that is gone has left its client behind, and can begin anew. */
-  protected readonly hasClientAtLocation = computed(
-    () => this.data.clientRoots.includes(canonicalPath(this.place.target())) && fileExistsSync(this.place.target()),
+  protected readonly hasClientAtLocation = computed(() =>
+    this.data.clientRoots.includes(canonicalPath(this.place.target())),
   );
   protected readonly isFixed = computed(() => !this.data.isNewOrvikWorkspace || this.hasClientAtLocation());
 

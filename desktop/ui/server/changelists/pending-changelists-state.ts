@@ -39,6 +39,8 @@ export class PendingChangelistsState {
   readonly wanted = signal('');
   /** The changelist whose description is being written, and the text so far. */
   readonly editing = signal<{ number: string; text: string; isResumed?: true } | null>(null);
+  /** What the server had when somebody began to write. */
+  private begunFrom = '';
   /** Files that move to another changelist, by their path on the server. */
   readonly inTransit = signal<ReadonlySet<string>>(new Set());
   /** Changelists whose number of files has just changed. */
@@ -223,6 +225,7 @@ export class PendingChangelistsState {
     if (isDefault) return;
     this.expand(number);
     this.putAside();
+    this.begunFrom = this.unsent.storedOf(this.shownWorkdir, number);
     this.editing.set({ number, text: this.unsent.find(this.shownWorkdir, number) ?? description });
     this.unsent.forget(this.shownWorkdir, number);
   }
@@ -230,7 +233,7 @@ export class PendingChangelistsState {
   /** What is being written is there when somebody comes back to it. */
   private putAside(): void {
     const written = this.editing();
-    if (written) this.unsent.keep(this.shownWorkdir, written.number, written.text);
+    if (written) this.unsent.keep(this.shownWorkdir, written.number, written.text, this.begunFrom);
   }
 
   /** The text stays in its field until the server has it; so does what is written meanwhile. */

@@ -97,7 +97,7 @@ export class SubmitUIFlowService implements CommandContributor {
     for (let attempts = 0; attempts < MOST_ATTEMPTS; attempts++) {
       const attempt = await this.attemptSubmit(workdir, current, answers, attempts > 0);
       if (attempt.kind === 'failed') {
-        this.unsent.keep(workdir, current, answers.description);
+        this.unsent.keep(workdir, current, answers.description, this.unsent.storedOf(workdir, current));
         return this.stop(SubmitResult.Failed);
       }
       this.unsent.forget(workdir, current);
@@ -140,12 +140,13 @@ export class SubmitUIFlowService implements CommandContributor {
       return { description, squash, updateVersionMessage, setChangelistDescription };
     }
     const { description: initialDescription } = wishes;
+    const stored = this.unsent.storedOf(workdir, changelist);
     const result = await openSubmissionModal(this.dialog, {
       cwd: workdir,
       change: changelist,
       initialDescription,
       unsent: initialDescription ? undefined : this.unsent.find(workdir, changelist),
-      keep: (description) => this.unsent.keep(workdir, changelist, description),
+      keep: (description) => this.unsent.keep(workdir, changelist, description, stored),
     });
     // The dialog has written the description already.
     return result?.proceed ? { ...result, setChangelistDescription: false } : undefined;

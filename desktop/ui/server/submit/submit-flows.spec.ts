@@ -289,9 +289,14 @@ it('still has what was written for a changelist when its dialog is left without 
   expect([await read(changelist), await read('default')]).toEqual(['Sails', 'Claws']);
   await read('default', ' ');
   expect(await read('default')).toBe('');
-  // Somebody has found better words since.
+  // Somebody has found better words since, and once more while the dialog is open.
   await run('changelist.update-description', { changelist, description: 'A flag' });
-  expect([own, await read(changelist)]).toEqual([expect.any(String), 'A flag']);
+  const looking = run('submit.changelist', { changelist, interaction: 'promptUser' });
+  await vi.waitFor(() => expect(field()?.value).toBe('A flag'));
+  await run('changelist.update-description', { changelist, description: 'Two flags' });
+  await press('Escape');
+  await looking;
+  expect([own, await read(changelist)]).toEqual([expect.any(String), 'Two flags']);
 });
 
 it('goes on with a sync and a submit once a lost session is renewed', async () => {
