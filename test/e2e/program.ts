@@ -110,9 +110,12 @@ export async function attach(
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true, timeout });
     const context = browser.contexts()[0]!;
     context.setDefaultTimeout(timeout);
-    // Nothing tells of a page that had crashed when we came, also once it is back: come again.
-    const page = context.pages()[0] ?? (await context.waitForEvent('page', { timeout: 10_000 }).catch(() => undefined));
-    if (page) return { browser, context, page: await whenLoaded(page) };
+    // Nothing tells of a page that had crashed when we came, and one that crashes meanwhile never answers, also once it is
+    // back: come again.
+    const found =
+      context.pages()[0] ?? (await context.waitForEvent('page', { timeout: 10_000 }).catch(() => undefined));
+    const page = found && (await Promise.race([whenLoaded(found), sleep(30_000)]));
+    if (page) return { browser, context, page };
     await browser.close();
     if (tries > 10) throw new Error('The program shows no window.');
   }

@@ -53,15 +53,12 @@ test('what was changed offline is found, sorted into changelists and submitted',
   assert.deepEqual(await barriers(ann!), []);
 
   await button(ann, 'New Changelist').click();
-  await card(ann, '2').waitFor();
-  await files(ann, 'default').filter({ hasText: 'boat' }).dragTo(card(ann, '2'));
-  await says(ann, 'Moved file to @2.');
-  await head(ann, '2').click();
-  await files(ann, '2').filter({ hasText: 'boat' }).waitFor();
-  await button(ann, 'Edit description of changelist 2').click();
   await typeInField(ann!, 'Paint the boat');
   await button(ann, 'Save').click();
   await says(ann, 'Updated description for @2.');
+  await files(ann, 'default').filter({ hasText: 'boat' }).dragTo(card(ann, '2'));
+  await says(ann, 'Moved file to @2.');
+  await files(ann, '2').filter({ hasText: 'boat' }).waitFor();
 
   await card(ann, '2').getByRole('button', { name: 'Submit Changelist' }).click();
   const dialog = ann!.getByRole('dialog');
