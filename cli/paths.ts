@@ -15,6 +15,11 @@ export const leadsToStore = (path: string): boolean => storePart.test(path);
 
 const storePart = new RegExp(`(?:^|/)\\${storeName}(?:/|$)`, process.platform === 'linux' ? '' : 'iu');
 
+/** Whether a path leads into the versions that another program keeps. Those here neither hold them nor bring them back. */
+export const leadsToOthers = (path: string): boolean => othersPart.test(path);
+
+const othersPart = new RegExp('(?:^|/)\\.(?:git|hg|svn)(?:/|$)', process.platform === 'linux' ? '' : 'iu');
+
 /** A folder as it was given, "~" included, as an absolute path. */
 export function absolute(folder: string): string {
   return resolve(folder === '~' || folder.startsWith('~/') ? join(homedir(), folder.slice(1)) : folder);

@@ -100,7 +100,7 @@ export async function copyToShelf(input: CopyInput): Promise<ProtoCmdCopyExperim
 
 async function shelveChanges(work: Work, state: State, input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   const { store, server, client } = work;
-  const { experiment, changed } = await saveChanges(store, state, input.name);
+  const { experiment, changed } = await saveChanges(work, state, input.name);
   const contents = new ContentWriter(server);
   const isExclusive = exclusiveRule(server);
   const files = changed.flatMap(({ path, to }): Omit<ShelvedFile, 'change'>[] => {

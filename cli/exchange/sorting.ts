@@ -1,5 +1,5 @@
 import { Failure } from '../failure.ts';
-import { foldedIn } from '../paths.ts';
+import { foldedIn, leadsToOthers } from '../paths.ts';
 import { fileFinder } from '../server/disk.ts';
 import type { Had } from '../server/have.ts';
 import { openFiles } from '../server/opened.ts';
@@ -51,6 +51,7 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
     if (mine === theirs && !renamed && (!to || runsAlike(work.store.root, stats!, itemOf(to)))) sorted.same.push(step);
+    else if (mine && leadsToOthers(local) && !wanted.places?.includes(local)) sorted.kept.push(step);
     else if (
       !mine ||
       ((mine === had?.hash || mine === theirs) && !runsOnPurpose(work, stats!, had, to)) ||

@@ -1,5 +1,6 @@
 import { chmodSync, lstatSync, type Stats } from 'node:fs';
 import { dirname } from 'node:path';
+import { leadsToOthers } from '../paths.ts';
 import { RealFolders } from '../real-folders.ts';
 import type { Site } from './site.ts';
 
@@ -24,9 +25,9 @@ export function allowWriting(site: Site, local: string, change: typeof changeMod
   if (stats?.isFile() && !(stats.mode & 0o200)) change(site.paths.absolute(local), (stats.mode & 0o777) | 0o200);
 }
 
-/** Makes a file read-only, as all files are that aren't open. */
+/** Makes a file read-only, as all files are that aren't open. Git and its like couldn't go on with theirs. */
 export function forbidWriting(site: Site, local: string): void {
-  const stats = fileOnDisk(site, local);
+  const stats = leadsToOthers(local) ? undefined : fileOnDisk(site, local);
   if (stats?.isFile() && stats.mode & 0o222) changeMode(site.paths.absolute(local), stats.mode & 0o555);
 }
 

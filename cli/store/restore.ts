@@ -4,6 +4,7 @@ import {
   ProtoRestoreVersionResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
+import { leadsToOthers } from '../paths.ts';
 import { changeFiles } from './working/change-files.ts';
 import { groundOf, standOn } from './state/ground.ts';
 import { rulesIn } from './scan/rules.ts';
@@ -87,11 +88,14 @@ export function restoreItem(input: {
     const item = path ? reader.find(tree, path) : undefined;
     if (!item) throw new Failure('fileUnknown', `There is no "${input.path}" in this version.`);
     const rules = rulesIn(store, state);
+    // Older versions can hold what is in ".git". It comes back only to whoever names it, and into no new version.
+    const isOthers = leadsToOthers(path);
+    const isMeant = ([each]: [string, Item]): boolean => isOthers || rules.covers(each);
     const writes: [string, Item][] =
-      item.type === 'D' ? [...reader.files(item.hash, path)].filter(([each]) => rules.covers(each)) : [[path, item]];
+      item.type === 'D' ? [...reader.files(item.hash, path)].filter(isMeant) : [[path, item]];
     const placed = new Set(writes.map(([each]) => each));
     await standOn(store, state, groundOf(version), (each) => placed.has(each));
-    await editStage(store, state, writes);
+    if (!isOthers) await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
     return { reply, plan: { writes, deletes: [], supply: input.supply } };

@@ -33,7 +33,7 @@ export interface KeptText extends TextFacts {
 
 export type CacheText = KeptText | (TextFacts & { text: string });
 
-const layout = 6;
+const layout = 7;
 
 /** The cache; nothing when there is none, or a damaged one. */
 export function readScanCache(folder: string): ScanCache | undefined {
