@@ -143,8 +143,12 @@ export class ObjectWriter {
         }
         // Windows would ask for the right to change the file.
         if (mayBeMapped(stats) && process.platform !== 'win32') fsyncSync(source);
-        const stored = stats.size > pieceSize ? this.putLarge(path, source) : this.putSmall(source, stats.size);
+        const [isLarge, { size: count }] = [stats.size > pieceSize, this.waiting];
+        const stored = isLarge ? this.putLarge(path, source) : this.putSmall(source, stats.size);
         if (isSame(stats, lstatSync(path))) return { ...stored, stats };
+        if (this.waiting.size > count) this.drop(stored.hash);
+        // Each try copies all of it.
+        if (isLarge && tries > 1) return undefined;
       } finally {
         closeSync(source);
       }
@@ -188,6 +192,13 @@ export class ObjectWriter {
     if (this.waiting.has(path)) return true;
     this.folders.need(objectFolder(hash));
     return isContent(path, size);
+  }
+
+  /** Gives up a content that no file has. */
+  private drop(hash: string): void {
+    const path = objectPath(this.folder, hash);
+    rmSync(this.waiting.get(path)!, { force: true });
+    this.waiting.delete(path);
   }
 
   /** How many contents still have temporary names. */

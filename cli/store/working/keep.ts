@@ -10,11 +10,22 @@ import type { Store } from '../state/model.ts';
 import type { Kept } from './keep-job.ts';
 import type { Item } from '../contents/tree.ts';
 
-/** Copies files into the store. The result lacks those that were deleted meanwhile. */
+/** Why a file can't be saved that another program is writing. */
+export const keepsChanging = (path: string): Failure =>
+  new Failure(
+    'refused',
+    `"${path}" keeps changing, so it can't be saved. Try again once the program writing to it is done, or ignore the file.`,
+  );
+
+/**
+ * Copies files into the store. The result lacks those that were deleted meanwhile. One that keeps changing stops it, unless
+ * there is a list for such files: `busy`.
+ */
 export async function keepFiles(
   { root, folder }: Store,
   paths: readonly string[],
   onFile?: OnFile,
+  busy?: string[],
 ): Promise<Map<string, Item>> {
   const kept = new Map<string, Item>();
   if (!paths.length) return kept;
@@ -25,12 +36,9 @@ export async function keepFiles(
   let results: Kept[];
   try {
     results = (await crew.share<Kept[]>('keep', tasksOf(inTasks(paths)), onTaskOf(paths, sizes, onFile))).flat();
-    const busy = results.indexOf('busy');
-    if (busy >= 0)
-      throw new Failure(
-        'refused',
-        `"${paths[busy]}" keeps changing, so it can't be saved. Try again once the program writing to it is done, or ignore the file.`,
-      );
+    const changing = paths.filter((_, i) => results[i] === 'busy');
+    if (changing.length && !busy) throw keepsChanging(changing[0]!);
+    busy?.push(...changing);
     await settle(folder, paths.length, (step) => crew.all(step));
   } catch (error) {
     // The disk may be full: remove the temporary copies.

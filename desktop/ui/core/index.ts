@@ -166,6 +166,7 @@ export {
   shortVersionHash,
   toHexString,
   truncateString,
+  someOf,
 } from './text/format.ts';
 export { compareNumbered, compareTexts } from './text/in-order.ts';
 export { randomWord } from './text/random-name-words.ts';

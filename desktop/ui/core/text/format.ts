@@ -33,6 +33,11 @@ export function truncateString(text: string, length: number): string {
 
 /** An amount of things, with a noun that takes an "s". */
 export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
+
+/** Some names, and how many others there are. */
+export const someOf = (names: readonly string[], most = 4): string =>
+  names.slice(0, most).join(', ') + (names.length > most ? ` and ${names.length - most} more` : '');
+
 export const isOrAre = (count: number): string => (count === 1 ? 'is' : 'are');
 
 const SECONDS = { day: 86_400, hour: 3600, minute: 60 };

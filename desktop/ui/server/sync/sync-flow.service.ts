@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import type { LocalConflictSet } from '../../backend/index.ts';
-import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps } from '../../core/index.ts';
+import { type CommandBus, type CommandContributor, DecisionBroker, FlowSteps, someOf } from '../../core/index.ts';
 import {
   ClaimRefresh,
   describePatterns,
@@ -183,6 +183,5 @@ function describeSync({ restoredFromLocal, hash, change, clashes }: SyncReply): 
   const [what, name] = restoredFromLocal ? ['restored local Version', hash] : ['synced Changelist', change];
   const done = `Successfully ${what}${name ? ` ${name}` : ''}.`;
   if (!clashes?.length) return done;
-  const names = clashes.slice(0, 4).join(', ') + (clashes.length > 4 ? ` and ${clashes.length - 4} more` : '');
-  return `${done} Not synced, because no folder can hold them together: ${names}. Delete or rename one of them.`;
+  return `${done} Not synced, because no folder can hold them together: ${someOf(clashes)}. Delete or rename one of them.`;
 }
