@@ -27,6 +27,7 @@ for (const [args, expected] of [
       format: undefined,
       help: false,
       workdir: process.cwd(),
+      isHere: true,
       ...expected,
     });
   });

@@ -25,7 +25,11 @@ export type Input<N extends Names = Names, O extends Options = Options> = {
   readonly [K in keyof N]: NameValue<N[K]>;
 } & {
   readonly [K in keyof O]: OptionValue<O[K]>;
-} & { readonly workdir: string };
+} & {
+  readonly workdir: string;
+  /** Whether that is the current folder because nobody has named one. */
+  readonly isHere: boolean;
+};
 
 interface Description<N extends Names, O extends Options, R extends Reply> {
   /** The fixed words that select the command: "create version". */
@@ -112,7 +116,8 @@ export function parse(command: Command, args: readonly string[]): { input: Input
     }
   }
   const { format, help, workdir } = given as { format?: string; help: boolean; workdir?: string };
-  const input = { ...given, workdir: workdir || process.cwd(), ...(help ? {} : readNames(command, rest)) };
+  const place = { workdir: workdir || process.cwd(), isHere: !workdir };
+  const input = { ...given, ...place, ...(help ? {} : readNames(command, rest)) };
   return { input: input as unknown as Input, format: format ?? 'text', help };
 }
 
