@@ -133,17 +133,13 @@ export class SwitchFlow {
   }
 
   private async askToSquash(workdir: string): Promise<LocalVersionsAnswer> {
-    const head = (): string | undefined => this.ovkWorkspaceService.getHead(workdir)?.hash;
-    const target = head();
+    const target = this.ovkWorkspaceService.getHead(workdir)?.hash;
     if (!target) {
       this.steps.refuse('Could not determine the head version to squash to.');
       return { stops: StreamResult.Failed };
     }
     const squash = await this.ovkWorkspaceUIFlowService.askToSquash(workdir, target);
-    if (!squash) return { stops: StreamResult.Cancelled };
-    // Another window may have made a version since, which would go with the others.
-    const isOld = 'There is a newer version by now. Nothing was squashed, please try again.';
-    return { squash: async () => (head() === target ? squash() : this.steps.refuse(isOld)) };
+    return squash ? { squash } : { stops: StreamResult.Cancelled };
   }
 
   private countOpen(workdir: string): number {
