@@ -115,6 +115,19 @@ it('shelves the default changelist under a number of its own, and replaces a she
   ]);
 });
 
+it('names the files that only a shelf has before it is replaced', async () => {
+  for (const name of ['boat.txt', 'crab.txt']) await edit(ann, name, 'sails\n');
+  const number = (await shelve()).getChange();
+  await TestBed.inject(XQOpenedService).release(ann, ['crab.txt'], true);
+  await changelists.requestPendingChangelists(ann);
+  const again = flows.shelveUIFlow(ann, number);
+  await answer('shelve-confirm-clickable-confirm');
+  await vi.waitFor(() => expect(textOf('id-orvik-generic-modal-comparable-info-message')).toMatch(`:\n\n  • ${crab}`));
+  expect(textOf('id-orvik-generic-modal-comparable-info-message')).not.toContain(boat);
+  await answer('generic-modal-clickable-cancel');
+  expect(await again).toBeNull();
+});
+
 it('never overwrites work without a question, whether it is checked out or not', async () => {
   await edit(ann, 'boat.txt', 'sails\n');
   const shelf = await shelve();
