@@ -29,6 +29,7 @@ let ran: unknown[][];
 let answer: boolean | Promise<boolean>;
 let workspace: TimelineWorkspace;
 
+beforeEach(() => localStorage.clear());
 beforeEach(async () => {
   installNodeHost({ boot: { platform: 'linux' } });
   pretendLayout();
