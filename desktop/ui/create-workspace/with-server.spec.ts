@@ -111,6 +111,8 @@ it('makes a workspace on a stream, after a try that the server refused', async (
   );
   expect(document.querySelector('orvik-error-banner')?.textContent).toContain(state().lastError);
   await shows(() => expect(document.getElementById('id-orvik-createxq-clickable-stream-dropdown')).not.toBeNull());
+  const filledIn = ['depot-input', 'stream-input', 'workspace-name'].map((id) => `id-orvik-createxq-clickable-${id}`);
+  expect(filledIn.map((id) => field(id).value)).toEqual(['depot', '//depot/dev', 'harbour']);
   await fill('id-orvik-createxq-clickable-depot-input', 'DEP');
   field('id-orvik-createxq-clickable-depot-input').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
   await click('id-orvik-createxq-clickable-stream-dropdown');

@@ -55,7 +55,8 @@ export class ExistingWorkspaceDialogComponent {
   protected readonly isLocalClientEditable = this.dialog.data.clientName === undefined;
   /** Where a client without a folder gets one. */
   protected readonly parentFolder = signal(
-    this.dialog.data.workdir ? parentPath(this.dialog.data.workdir) : ownFolder(),
+    this.dialog.data.session?.parentDir ??
+      (this.dialog.data.workdir ? parentPath(this.dialog.data.workdir) : ownFolder()),
   );
   protected readonly loadingXQClients = signal(false);
   protected readonly choice = new NameChoice<ExistingClientEntry>();
@@ -130,6 +131,8 @@ export class ExistingWorkspaceDialogComponent {
     const preset = discovered.find(({ client }) => client.getClient() === this.dialog.data.clientName);
     if (preset) this.choice.choose(entryOf(preset.client, xqport, xquser));
     this.choice.entries.set(clientsToOffer(xqport, xquser, discovered, await this.listClients()));
+    const before = this.choice.entries().find(({ name }) => name === this.dialog.data.session?.clientName);
+    if (before && !this.choice.text()) this.choice.choose(before);
     this.loadingXQClients.set(false);
   }
 
