@@ -34,9 +34,11 @@ export function truncateString(text: string, length: number): string {
 /** An amount of things, with a noun that takes an "s". */
 export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
+const MOST_NAMES = 4;
+
 /** Some names, and how many others there are. */
-export const someOf = (names: readonly string[], most = 4): string =>
-  names.slice(0, most).join(', ') + (names.length > most ? ` and ${names.length - most} more` : '');
+export const someOf = (names: readonly string[]): string =>
+  names.slice(0, MOST_NAMES).join(', ') + (names.length > MOST_NAMES ? ` and ${names.length - MOST_NAMES} more` : '');
 
 export const isOrAre = (count: number): string => (count === 1 ? 'is' : 'are');
 

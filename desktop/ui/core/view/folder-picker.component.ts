@@ -11,6 +11,7 @@ import { sanitizeAddress } from '../navigation/disk-navigation.ts';
 import { DialogFrameComponent } from './dialog-frame.component.ts';
 import { compareNumbered } from '../text/in-order.ts';
 import { AppButtonComponent } from './orvik-button.component.ts';
+import { swallowSecondClick } from './second-click.ts';
 
 export interface FolderPickerData {
   title: string;
@@ -60,7 +61,7 @@ async function foldersIn(folder: string): Promise<string[]> {
         } @else if (folders.hasValue()) {
           @for (path of folders.value(); track path) {
             <li>
-              <button class="folder" (click)="folder.set(path)">
+              <button class="folder" (click)="enter(path)">
                 <ng-icon [svg]="icon" size="16px" /><span class="cut sensitive-data">{{ name(path) }}</span>
               </button>
             </li>
@@ -139,6 +140,12 @@ export class FolderPickerComponent {
     const error = this.folders.error() ?? this.creation();
     return error && errorToMessage(error);
   });
+
+  /** Who clicks twice wants one folder, and not what stands in its place by then. */
+  protected enter(folder: string): void {
+    swallowSecondClick();
+    this.folder.set(folder);
+  }
 
   /** What is typed without a root lies below the folder on show. */
   protected goTo(address: HTMLInputElement): void {
