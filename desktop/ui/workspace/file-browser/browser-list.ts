@@ -13,10 +13,6 @@ import { listWorkspaceFiles } from './workspace-context.ts';
 /** A file and a folder with the same path are not the same. */
 const nameOf = ({ absPath, isDir }: DirListing): string => (isDir ? `${absPath}/` : absPath);
 
-const areSame = (some: readonly DirListing[], others: readonly DirListing[]): boolean =>
-  some.length === others.length &&
-  some.every((entry, i) => nameOf(entry) === nameOf(others[i]!) && entry.isPackage === others[i]!.isPackage);
-
 /** What the file browser lists, in the order in which it stands there. */
 @Injectable()
 export class BrowserList {
@@ -25,8 +21,7 @@ export class BrowserList {
   private readonly sources = inject(ItemSources);
   private readonly changeViewStateService = inject(ChangeViewStateService);
 
-  /** Drawn anew only when there is something else to see: people come back to large folders all the time. */
-  readonly diskItems = signal<readonly DirListing[]>([], { equal: areSame });
+  readonly diskItems = signal<readonly DirListing[]>([]);
   /** Whether the folder is being read and nothing of it is known yet. */
   readonly loadingDir = signal(true);
   /** Whether somebody has just entered the folder, and it was never read since. */
