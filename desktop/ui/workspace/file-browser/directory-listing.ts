@@ -29,7 +29,8 @@ import { ViewOptions } from './view-options.ts';
 
 const namesIn = (entries: readonly DirListing[] = []): string => entries.map(({ absPath }) => absPath).join('\n');
 
-const timeOf = async (folder: string): Promise<number | undefined> => (await lstatMany([folder]))[0]?.mtimeMs;
+/** When names have last come or gone in a folder; equal to nothing when that can't be told. */
+const timeOf = async (folder: string): Promise<number> => (await lstatMany([folder]))[0]?.mtimeMs ?? NaN;
 
 /** Reads the folder that the window shows, and reads it again whenever something has happened there. */
 @Injectable()
@@ -53,8 +54,8 @@ export class DirectoryListing {
   private hasChangedMeanwhile = false;
   private lastReading: Promise<DirListing[]> | undefined;
   private hasChanged = false;
-  /** When names had last come or gone here before the folder was read. */
-  private timeOfNames: number | undefined;
+  /** The time of the names that were read last. */
+  private timeOfNames = NaN;
   /** Whether the window has come from another folder of the same workspace, and no scan has followed yet. */
   private isUnseen = false;
 
@@ -147,9 +148,13 @@ export class DirectoryListing {
   private async listEntries(absPath: string): Promise<DirListing[]> {
     const { DIRS, FILES, HIDDEN, NO_RECURSIVE } = DirListFlags;
     const hidden = this.options.showHiddenFiles() ? HIDDEN : 0;
+    const begunAt = Date.now();
     try {
-      this.timeOfNames = await timeOf(absPath);
-      return await listDir(absPath, DIRS | FILES | NO_RECURSIVE | hidden);
+      const flags = DIRS | FILES | NO_RECURSIVE | hidden;
+      const [entries, time] = await Promise.all([listDir(absPath, flags), timeOf(absPath)]);
+      // What has come since may be missing.
+      this.timeOfNames = time < begunAt ? time : NaN;
+      return entries;
     } catch (error) {
       // A workspace can show a folder that only its history or its server has.
       const isMissing = (error as { code?: unknown }).code === 'ENOENT';

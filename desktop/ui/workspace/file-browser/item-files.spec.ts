@@ -27,14 +27,17 @@ let clipboard: ItemClipboard;
 let picture: string | null;
 /** Runs when a folder has been read and its watcher is about to begin. */
 let beforeWatching: () => void;
+/** Whether folders hold too much to be watched. */
+let areLarge: boolean;
 const files = () => readdirSync(folder).sort().join(' ');
 
 beforeEach(async () => {
   picture = null;
   beforeWatching = () => {};
+  areLarge = false;
   const hasMoreEntriesThan = () => {
     beforeWatching();
-    return false;
+    return areLarge;
   };
   host = installNodeHost({
     boot: { platform: 'linux' },
@@ -125,6 +128,17 @@ it('leaves the list as it is while somebody types a name, and then shows what ca
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   await renamed;
   await vi.waitFor(() => expect(list.find(`${folder}/render.png`)).toBeDefined());
+});
+
+it('shows what has come into a folder that nobody watches as soon as somebody returns', async () => {
+  areLarge = true;
+  const frame = (number: number): string => `${folder}/sub/frame_${number}.png`;
+  writeFileSync(frame(1), '');
+  await TestBed.inject(DiskNavigationService).navigateToDir(`${folder}/sub`);
+  await vi.waitFor(() => expect(list.find(frame(1))).toBeDefined());
+  writeFileSync(frame(2), '');
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(list.find(frame(2))).toBeDefined());
 });
 
 it('gives new files and pasted pictures names of their own', async () => {
