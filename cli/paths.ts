@@ -15,10 +15,12 @@ export const leadsToStore = (path: string): boolean => storePart.test(path);
 
 const storePart = new RegExp(`(?:^|/)\\${storeName}(?:/|$)`, process.platform === 'linux' ? '' : 'iu');
 
-/** Whether a path leads into the versions that another program keeps. Those here neither hold them nor bring them back. */
-export const leadsToOthers = (path: string): boolean => othersPart.test(path);
+/** Where Git or one of its like keeps its versions, for a path that leads there: those here neither hold nor replace them. */
+export const repositoryAt = (path: string): string | undefined => repositoryPart.exec(path)?.[0];
 
-const othersPart = new RegExp('(?:^|/)\\.(?:git|hg|svn)(?:/|$)', process.platform === 'linux' ? '' : 'iu');
+export const leadsToRepository = (path: string): boolean => repositoryPart.test(path);
+
+const repositoryPart = new RegExp('^(?:.*?/)?\\.(?:git|hg|svn)(?=/|$)', process.platform === 'linux' ? 's' : 'isu');
 
 /** A folder as it was given, "~" included, as an absolute path. */
 export function absolute(folder: string): string {

@@ -1,7 +1,8 @@
 import { withLock } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Report } from '../reply.ts';
-import { forbidWriting } from '../server/disk.ts';
+import { leadsToRepository } from '../paths.ts';
+import { allowWriting, forbidWriting } from '../server/disk.ts';
 import { closeFiles, openFiles } from '../server/opened.ts';
 import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
 import { ignoreFile, rulesIn } from '../store/scan/rules.ts';
@@ -100,6 +101,8 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
         throw error;
       }
       for (const { local } of sorted.same) forbidWriting(work, local);
+      // Git couldn't go on with files that it can't write.
+      for (const { local } of sorted.changed) if (leadsToRepository(local)) allowWriting(work, local);
       for (const step of sorted.kept) renew(work, step);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
       saveAgreement(work, state, versions);

@@ -7,6 +7,7 @@ import { addChangelist, findChangelist, numberOf, ownPending } from '../server/c
 import { contentPath, ContentWriter } from '../server/contents.ts';
 import { exclusiveRule, typeOf } from '../server/file-type.ts';
 import { findHad } from '../server/have.ts';
+import { findOpen } from '../server/opened.ts';
 import { fileRecord } from '../server/replies/changelists.ts';
 import { checkNeighbours } from '../server/neighbours.ts';
 import { findRevision, isDeleted } from '../server/revisions.ts';
@@ -100,14 +101,19 @@ export async function copyToShelf(input: CopyInput): Promise<ProtoCmdCopyExperim
 
 async function shelveChanges(work: Work, state: State, input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   const { store, server, client } = work;
-  const { experiment, changed } = await saveChanges(work, state, input.name);
+  const { experiment, changed } = await saveChanges(store, state, input.name);
   const contents = new ContentWriter(server);
   const isExclusive = exclusiveRule(server);
+  const rules = rulesIn(store, state);
+  const gone = new Set(changed.flatMap(({ from, to }) => (from && !to ? from.hash : [])));
   const files = changed.flatMap(({ path, to }): Omit<ShelvedFile, 'change'>[] => {
     const depot = work.depotOf(path);
     const had = findHad(server, client.name, work.fromStore(path) ?? '');
     const known = had?.path === depot ? had : undefined;
     if (depot === undefined || (!to && !known)) return [];
+    // What is ignored stays here, unless the server has it, at another place, too, or it is open.
+    const isOffered = known ?? findOpen(server, client.name, depot) ?? gone.has(to!.hash);
+    if (rules.isIgnored(path, false) && !isOffered) return [];
     const content = to ? objectPath(store.folder, to.hash) : '';
     if (to) contents.share(to.hash, content);
     const action = to ? (known ? 'edit' : 'add') : 'delete';

@@ -16,14 +16,14 @@ import { groundFor, layersIn } from '../store/state/ground.ts';
 import { topFolders } from '../store/scan/scan.ts';
 import { stageChanges } from '../store/staging.ts';
 import { change } from '../store/working/change.ts';
-import { mainId, type Experiment, type State } from '../store/state/model.ts';
+import { mainId, type Experiment, type State, type Store } from '../store/state/model.ts';
 import { readState } from '../store/state/state.ts';
 import { takenBy } from '../store/state/timeline.ts';
 import { differences, sameContent, TreeReader, type Difference, type Item } from '../store/contents/tree.ts';
 import { addVersion } from '../store/versions.ts';
 import { contentOnDisk, runsOtherwise } from './agreement/server-contents.ts';
 import { readNotes, writeNotes } from './notes.ts';
-import { openDifferent, sendable } from './reconcile.ts';
+import { openDifferent } from './reconcile.ts';
 import { agree } from './agreement/agree.ts';
 import { findStore, openWork, type Work } from './agreement/work.ts';
 
@@ -41,7 +41,7 @@ export async function copyToChangelist(input: CopyInput): Promise<ProtoCmdCopyEx
 
 async function openChanges(work: Work, state: State, input: CopyInput): Promise<ProtoCmdCopyExperiment> {
   const { store, server, client, view } = work;
-  const { experiment, changed } = await saveChanges(work, state, input.name);
+  const { experiment, changed } = await saveChanges(store, state, input.name);
   const paths = changed.flatMap(({ path }) => work.fromStore(path) ?? []);
   const changelist = input.changelist || `${addChangelist(work, descriptionOf(experiment))}`;
   const { opened, records, skipped, change: number } = openDifferent(work, paths, changelist);
@@ -189,11 +189,10 @@ function isAsGiven(work: Work, { path, action }: OpenFile): boolean {
  * has already, as after a sync that went into a version of the experiment.
  */
 export async function saveChanges(
-  work: Work,
+  store: Store,
   state: State,
   name: string,
 ): Promise<{ experiment: Experiment; changed: Difference[] }> {
-  const { store } = work;
   const experiment = findExperiment(state, name);
   if (experiment.id !== state.active) throw new Failure('refused', `Switch to "${experiment.label}" first.`);
   await stageChanges(store, state, () => true);
@@ -204,13 +203,9 @@ export async function saveChanges(
   const { base, theirs } = treesOf(state, experiment);
   if (experiment.id === mainId) return { experiment, changed: [] };
   const reader = new TreeReader(store.folder);
+  const changed = [...differences(reader, base, theirs)];
   const { given = '' } = state;
-  const isSendable = sendable(work, state);
-  const isNews = ({ path, to }: Difference): boolean => {
-    const local = work.fromStore(path);
-    return local !== undefined && isSendable(local) && !sameContent(to, reader.file(given, path));
-  };
-  return { experiment, changed: [...differences(reader, base, theirs)].filter(isNews) };
+  return { experiment, changed: changed.filter(({ path, to }) => !sameContent(to, reader.file(given, path))) };
 }
 
 export const descriptionOf = ({ label, description }: Experiment): string =>

@@ -35,4 +35,25 @@ test("what a server holds of somebody's commits takes the place of nobody else's
     assert.deepEqual(bob.files(), { ...own, a }, step.join(' '));
   }
   assert.ok(statSync(join(bob.root, '.git/HEAD')).mode & 0o200);
+  // Git has packed it away.
+  bob.remove('.git/HEAD');
+  await bob.run('sync', 'changelist', '1');
+  await bob.run('sync', 'changelist');
+  assert.deepEqual(bob.files(), { '.git/index': 'own', a: '2' });
+});
+
+test('a repository that somebody deletes is gone for everybody, and back if they think better of it', async () => {
+  const files = { 'lib/.git/HEAD': '1', 'lib/.git/index': '1', 'lib/a': '1' };
+  using team = await Team.make(files);
+  const { ann, bob } = team;
+  await ann.run('sync', 'changelist', '--rebase');
+  await ann.run('delete', 'lib/...');
+  assert.deepEqual(ann.files(), {});
+  await ann.run('revert', ...Object.keys(files));
+  assert.deepEqual(ann.files(), files);
+  await ann.run('delete', 'lib/...');
+  await ann.run('reconcile', 'files');
+  await ann.run('submit', 'cl', '--description', 'Gone');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), {});
 });

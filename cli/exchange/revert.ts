@@ -5,7 +5,7 @@ import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { namesFolder } from '../server/client-paths.ts';
 import { contentPath } from '../server/contents.ts';
-import { fileFinder, fileOnDisk, forbidWriting } from '../server/disk.ts';
+import { fileFinder, fileOnDisk, forbidWriting, isInRepository } from '../server/disk.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
 import { closeFiles, openFiles, openFilesAt, otherHalves, type OpenFile } from '../server/opened.ts';
@@ -135,7 +135,10 @@ function placesToChange(
   const isRemade = remadeFinder(work);
   const onDisk = fileFinder(work);
   const gone = new Set(files.filter(isGoing).map(({ path }) => path));
-  let back = files.filter((file) => !isRemade(file));
+  // Of a repository of Git or its like, only what was deleted from here comes back.
+  const isOurs = (file: OpenFile): boolean =>
+    files.length === 1 || isGoing(file) || !isInRepository(work, work.view.toLocal(file.path)!);
+  let back = files.filter((file) => !isRemade(file) && isOurs(file));
   let leaving = newFiles.filter(({ source, isKept }) => source && isKept);
   let count: number;
   do {

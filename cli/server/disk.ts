@@ -1,6 +1,6 @@
 import { chmodSync, lstatSync, type Stats } from 'node:fs';
 import { dirname } from 'node:path';
-import { leadsToOthers } from '../paths.ts';
+import { leadsToRepository, repositoryAt } from '../paths.ts';
 import { RealFolders } from '../real-folders.ts';
 import type { Site } from './site.ts';
 
@@ -25,9 +25,15 @@ export function allowWriting(site: Site, local: string, change: typeof changeMod
   if (stats?.isFile() && !(stats.mode & 0o200)) change(site.paths.absolute(local), (stats.mode & 0o777) | 0o200);
 }
 
+/** Whether a file belongs to a repository of Git or its like that is on disk. It is a whole, of which nothing may be replaced. */
+export function isInRepository({ paths }: Site, local: string): boolean {
+  const repository = repositoryAt(local);
+  return repository !== undefined && !!lstatSync(paths.absolute(repository), { throwIfNoEntry: false });
+}
+
 /** Makes a file read-only, as all files are that aren't open. Git and its like couldn't go on with theirs. */
 export function forbidWriting(site: Site, local: string): void {
-  const stats = leadsToOthers(local) ? undefined : fileOnDisk(site, local);
+  const stats = leadsToRepository(local) ? undefined : fileOnDisk(site, local);
   if (stats?.isFile() && stats.mode & 0o222) changeMode(site.paths.absolute(local), stats.mode & 0o555);
 }
 

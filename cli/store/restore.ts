@@ -4,7 +4,7 @@ import {
   ProtoRestoreVersionResult,
 } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
-import { leadsToOthers } from '../paths.ts';
+import { leadsToRepository } from '../paths.ts';
 import { changeFiles } from './working/change-files.ts';
 import { groundOf, standOn } from './state/ground.ts';
 import { rulesIn } from './scan/rules.ts';
@@ -89,7 +89,7 @@ export function restoreItem(input: {
     if (!item) throw new Failure('fileUnknown', `There is no "${input.path}" in this version.`);
     const rules = rulesIn(store, state);
     // Older versions can hold what is in ".git". It comes back only to whoever names it, and into no new version.
-    const isOthers = leadsToOthers(path);
+    const isOthers = leadsToRepository(path);
     const isMeant = ([each]: [string, Item]): boolean => isOthers || rules.covers(each);
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(isMeant) : [[path, item]];

@@ -1,4 +1,4 @@
-import { leadsToOthers } from '../../paths.ts';
+import { leadsToRepository } from '../../paths.ts';
 import { differences, sameContent, type Item, type Layers, type TreeReader } from './tree.ts';
 
 /** A path that both sides have changed differently. An undefined item stands for a deleted file. */
@@ -60,7 +60,7 @@ export function sortChanges(
     changed.delete(path);
     const ours = own ? own.to : base;
     // Nobody can choose a side of what versions no longer hold.
-    if (sameContent(ours, theirs) || leadsToOthers(path)) continue;
+    if (sameContent(ours, theirs) || leadsToRepository(path)) continue;
     // Their change begins at the merge base, unless that is only what the server gave, and they have another revision now.
     let start = base;
     let ground = reader.file(line[0].ground, path);

@@ -19,6 +19,7 @@ import { RealFolders } from '../../real-folders.ts';
 import { copyAndHash, digestOf, hashFile, pieceSize, readFlags, readStored, withFile } from '../disk/digest.ts';
 import { cloneFile, createFile, statsAt, temporaryPath, uniqueEnding } from '../disk/files.ts';
 import { isSame, letTickPass, mayBeMapped, mayChangeUnseen } from '../disk/stamps.ts';
+import { pause } from '../../../common/pause.ts';
 import { renameOver } from '../../../common/rename-over.ts';
 
 /** Above this number of files, flushing the whole file system is faster than single fsyncs. */
@@ -27,6 +28,8 @@ const fewFiles = 1000;
 const readOnly = 0o400;
 /** How often to read a file again that changes meanwhile. */
 const mostTries = 10;
+/** After this time, a large one isn't copied a third time. */
+const copyingMs = 5000;
 
 /**
  * Whether a text is a valid hash. Check those from files, since they become paths and a store may be a downloaded one.
@@ -95,6 +98,21 @@ export interface StoredFile {
   stats: Stats;
 }
 
+const restMs = 300;
+const mostRests = 15;
+
+/** Whether a file stays as it is for a moment, within a few seconds. A program that saves does; one that exports a film doesn't. */
+function restsSoon(path: PathLike): boolean {
+  let stats = lstatSync(path);
+  for (let rests = 0; rests < mostRests; rests++) {
+    const before = stats;
+    pause(restMs);
+    stats = lstatSync(path);
+    if (isSame(before, stats)) return true;
+  }
+  return false;
+}
+
 /**
  * Adds contents to a store. They are written under temporary names, and `settle` renames them after an fsync: so a
  * content under its final name is always complete, even after a crash. A failure removes all that still wait, since the
@@ -132,6 +150,8 @@ export class ObjectWriter {
   /** Stores a consistent copy of a file. Nothing when it keeps changing. */
   putFile(path: PathLike): StoredFile | undefined {
     let before: Stats | undefined;
+    const begunAt = Date.now();
+    let copies = 0;
     for (let tries = 0; tries < mostTries; tries++) {
       const source = openSync(path, readFlags);
       try {
@@ -143,12 +163,13 @@ export class ObjectWriter {
         }
         // Windows would ask for the right to change the file.
         if (mayBeMapped(stats) && process.platform !== 'win32') fsyncSync(source);
-        const [isLarge, { size: count }] = [stats.size > pieceSize, this.waiting];
+        const isLarge = stats.size > pieceSize;
+        const count = this.waiting.size;
         const stored = isLarge ? this.putLarge(path, source) : this.putSmall(source, stats.size);
         if (isSame(stats, lstatSync(path))) return { ...stored, stats };
         if (this.waiting.size > count) this.drop(stored.hash);
-        // Each try copies all of it.
-        if (isLarge && tries > 1) return undefined;
+        // Each try copies all of it, so whoever writes must have come to a rest.
+        if (isLarge && ((copies++ && Date.now() - begunAt > copyingMs) || !restsSoon(path))) return undefined;
       } finally {
         closeSync(source);
       }
