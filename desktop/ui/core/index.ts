@@ -164,9 +164,9 @@ export {
   isOrAre,
   readableTimeFormatter,
   shortVersionHash,
+  someOf,
   toHexString,
   truncateString,
-  someOf,
 } from './text/format.ts';
 export { compareNumbered, compareTexts } from './text/in-order.ts';
 export { randomWord } from './text/random-name-words.ts';
