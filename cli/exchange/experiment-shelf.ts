@@ -105,7 +105,7 @@ async function shelveChanges(work: Work, state: State, input: CopyInput): Promis
   const contents = new ContentWriter(server);
   const isExclusive = exclusiveRule(server);
   const rules = rulesIn(store, state);
-  const gone = new Set(changed.flatMap(({ from, to }) => (from && !to ? from.hash : [])));
+  const gone = new Set(changed.flatMap(({ from, to }) => (from?.size && !to ? from.hash : [])));
   const files = changed.flatMap(({ path, to }): Omit<ShelvedFile, 'change'>[] => {
     const depot = work.depotOf(path);
     const had = findHad(server, client.name, work.fromStore(path) ?? '');

@@ -5,7 +5,7 @@ import { fill } from '../fill.ts';
 import { ownPending } from '../server/changelists.ts';
 import { namesFolder } from '../server/client-paths.ts';
 import { contentPath } from '../server/contents.ts';
-import { fileFinder, fileOnDisk, forbidWriting, isInRepository } from '../server/disk.ts';
+import { fileFinder, fileOnDisk, forbidWriting } from '../server/disk.ts';
 import { filesBelow, type ServerFile } from '../server/files.ts';
 import { findHad, type Had } from '../server/have.ts';
 import { closeFiles, openFiles, openFilesAt, otherHalves, type OpenFile } from '../server/opened.ts';
@@ -19,6 +19,7 @@ import type { CommandLine } from '../settings.ts';
 import { isFree, markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentAt, type Change } from './agreement/server-contents.ts';
 import { forgetSent, readNotes, writeNotes } from './notes.ts';
+import { ownRepositories } from './own-repositories.ts';
 import { remadeFinder } from './remade.ts';
 import { updateStore, inAgreement } from './agreement/agree.ts';
 import { findStore, openWork, type Work } from './agreement/work.ts';
@@ -135,10 +136,11 @@ function placesToChange(
   const isRemade = remadeFinder(work);
   const onDisk = fileFinder(work);
   const gone = new Set(files.filter(isGoing).map(({ path }) => path));
-  // Of a repository of Git or its like, only what was deleted from here comes back.
-  const isOurs = (file: OpenFile): boolean =>
-    files.length === 1 || isGoing(file) || !isInRepository(work, work.view.toLocal(file.path)!);
-  let back = files.filter((file) => !isRemade(file) && isOurs(file));
+  const localOf = ({ path }: OpenFile): string => work.view.toLocal(path)!;
+  const isOwn = ownRepositories(work, files.map(localOf));
+  // What was deleted from here comes back all the same, and so does a file that is named alone.
+  const isBack = (file: OpenFile): boolean => isGoing(file) || files.length === 1 || !isOwn(localOf(file));
+  let back = files.filter((file) => !isRemade(file) && isBack(file));
   let leaving = newFiles.filter(({ source, isKept }) => source && isKept);
   let count: number;
   do {

@@ -1,6 +1,6 @@
 import { Failure } from '../failure.ts';
-import { foldedIn, leadsToRepository, repositoryAt } from '../paths.ts';
-import { fileFinder, isInRepository } from '../server/disk.ts';
+import { foldedIn } from '../paths.ts';
+import { fileFinder } from '../server/disk.ts';
 import type { Had } from '../server/have.ts';
 import { openFiles } from '../server/opened.ts';
 import { revisionsAt } from '../server/revisions.ts';
@@ -10,8 +10,9 @@ import { currentLayers } from '../store/state/ground.ts';
 import type { State } from '../store/state/model.ts';
 import { runsAlike, TreeReader, unlessLost } from '../store/contents/tree.ts';
 import { neededContents } from '../store/storage.ts';
-import { contentAt, contentOnDisk, itemOf, runsOnPurpose } from './agreement/server-contents.ts';
+import { contentAt, itemOf, runsOnPurpose } from './agreement/server-contents.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
+import { ownRepositories } from './own-repositories.ts';
 import { remadeFinder } from './remade.ts';
 import type { Work } from './agreement/work.ts';
 
@@ -40,7 +41,10 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
   let isOpen = false;
   const fileAt = fileFinder(work);
   const fold = foldedIn(work.paths.root);
-  const repositories = ownRepositories(work, plan);
+  const isOwn = ownRepositories(
+    work,
+    plan.steps.map(({ local }) => local),
+  );
   // Where letters of another case make no difference, a file is found by its new name before it is renamed.
   const going = new Map(plan.steps.flatMap(({ local, had, to }) => (to ? [] : [[fold(local), had] as const])));
   for (const step of plan.steps) {
@@ -52,7 +56,7 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
     if (mine === theirs && !renamed && (!to || runsAlike(work.store.root, stats!, itemOf(to)))) sorted.same.push(step);
-    else if (repositories.has(repositoryAt(local)) && !wanted.places?.includes(local)) sorted.kept.push(step);
+    else if (isOwn(local) && !wanted.places?.includes(local)) sorted.kept.push(step);
     else if (
       !mine ||
       ((mine === had?.hash || mine === theirs) && !runsOnPurpose(work, stats!, had, to)) ||
@@ -73,19 +77,6 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
   writeNotes(work.store, { ...notes, conflicts: [set] });
   const data = { type: syncType, myVersion: set.myVersion, theirVersion: set.theirVersion };
   throw new Failure('syncNeedsLocalResolve', 'The sync would overwrite files that were changed here.', { data });
-}
-
-/**
- * The repositories of Git and its like that are on disk with anything but what comes. Somebody has gone on there, so nothing of
- * them is replaced, and nothing that has gone comes back. All others are still arriving.
- */
-function ownRepositories(work: Work, { steps }: SyncPlan): ReadonlySet<string | undefined> {
-  const inside = steps.filter(({ local }) => leadsToRepository(local) && isInRepository(work, local));
-  const own = inside.filter(({ local, had, to }) => {
-    const mine = contentOnDisk(work, local);
-    return mine !== (to?.hash ?? '') && (mine || had);
-  });
-  return new Set(own.map(({ local }) => repositoryAt(local)));
 }
 
 /**

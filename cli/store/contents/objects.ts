@@ -28,8 +28,7 @@ const fewFiles = 1000;
 const readOnly = 0o400;
 /** How often to read a file again that changes meanwhile. */
 const mostTries = 10;
-/** After this time, a large one isn't copied a third time. */
-const copyingMs = 5000;
+const copyingMs = 3000;
 
 /**
  * Whether a text is a valid hash. Check those from files, since they become paths and a store may be a downloaded one.
@@ -99,9 +98,9 @@ export interface StoredFile {
 }
 
 const restMs = 300;
-const mostRests = 15;
+const mostRests = 7;
 
-/** Whether a file stays as it is for a moment, within a few seconds. A program that saves does; one that exports a film doesn't. */
+/** Whether a file stays as it is for a moment, within some seconds. A program that saves does; one that exports a film doesn't. */
 function restsSoon(path: PathLike): boolean {
   let stats = lstatSync(path);
   for (let rests = 0; rests < mostRests; rests++) {
@@ -151,7 +150,6 @@ export class ObjectWriter {
   putFile(path: PathLike): StoredFile | undefined {
     let before: Stats | undefined;
     const begunAt = Date.now();
-    let copies = 0;
     for (let tries = 0; tries < mostTries; tries++) {
       const source = openSync(path, readFlags);
       try {
@@ -163,13 +161,13 @@ export class ObjectWriter {
         }
         // Windows would ask for the right to change the file.
         if (mayBeMapped(stats) && process.platform !== 'win32') fsyncSync(source);
-        const isLarge = stats.size > pieceSize;
         const count = this.waiting.size;
-        const stored = isLarge ? this.putLarge(path, source) : this.putSmall(source, stats.size);
-        if (isSame(stats, lstatSync(path))) return { ...stored, stats };
+        const stored = stats.size > pieceSize ? this.putLarge(path, source) : this.putSmall(source, stats.size);
+        const after = statsAt(path);
+        if (after && isSame(stats, after)) return { ...stored, stats };
         if (this.waiting.size > count) this.drop(stored.hash);
-        // Each try copies all of it, so whoever writes must have come to a rest.
-        if (isLarge && ((copies++ && Date.now() - begunAt > copyingMs) || !restsSoon(path))) return undefined;
+        // Where each try takes long, whoever writes must have come to a rest.
+        if (Date.now() - begunAt > copyingMs && !restsSoon(path)) return undefined;
       } finally {
         closeSync(source);
       }

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
 /**
@@ -12,6 +12,7 @@ export function hideFromGit(folder: string): void {
     writeFileSync(list, '*\n');
   } catch {
     // The disk may be full: the next change tries again.
+    rmSync(list, { force: true });
   }
 }
 
@@ -19,10 +20,9 @@ function isInGit(folder: string): boolean {
   let root = dirname(folder);
   while (!existsSync(join(root, '.git')) && root !== dirname(root)) root = dirname(root);
   try {
-    // Names can lack what they have in common with the one before, as the dot.
-    return readFileSync(join(root, '.git', 'index')).includes(`${basename(folder).slice(1)}/`);
-  } catch (error) {
-    // In a worktree the index lies elsewhere. Without one, Git has nothing yet.
-    return (error as NodeJS.ErrnoException).code !== 'ENOENT';
+    return readFileSync(join(root, '.git', 'index')).includes(`${basename(folder)}/state.json`);
+  } catch {
+    // Git has nothing yet.
+    return false;
   }
 }

@@ -193,7 +193,7 @@ export { NO_ADDRESS, OutsidePageDirective } from './view/outside-page.directive.
 export { hasPlatformModifier, isSecondaryClick, shortcutKey } from './view/platform-keys.ts';
 export { PopupMenuService } from './view/popup-menu.service.ts';
 export { SafePipe } from './view/safe.pipe.ts';
-export { swallowSecondClick } from './view/second-click.ts';
+export { DOUBLE_CLICK_MS, swallowSecondClick } from './view/second-click.ts';
 export { showErrorSnackbar, showInfoSnackbar } from './view/snackbars.ts';
 export { isTypingInField } from './view/typing-in-field.ts';
 export { type News, newsOf, WorkdirValue } from './workdir-value.ts';

@@ -14,7 +14,6 @@ import {
 import { isAuthenticated } from '../connection-state.ts';
 import { openCharsetModal } from '../../widgets/index.ts';
 import { ConsolidatedServerService } from '../servers/consolidated-server.service.ts';
-import { pairKey } from '../servers/known-servers.ts';
 import { ConnectionPickerKind, openConnectionPickerModal } from './connection-picker-modal.component.ts';
 import { LoginLoop, type SignedIn } from './login-loop.ts';
 import { isPasswordChangeError, isTrustError, LoginRepairs, type LoginStepOutcome } from './login-repairs.ts';
@@ -149,7 +148,9 @@ export class LoginUIFlowService implements SessionFlows {
   /** The settings of a workspace name its server and user, and no other session opens it. */
   private async tellOfOwner(workdir: string, { xqport, xquser }: LoginDialogResult): Promise<void> {
     const own = await this.loginService.getEnvConfig(workdir).catch(() => undefined);
-    if (!own?.xqclient || pairKey(own.xqport, own.xquser) === pairKey(xqport, xquser)) return;
+    if (!own?.xqclient || !own.xquser) return;
+    if (isAuthenticated(await this.consolidatedServerService.requestConnectionState(own.xqport, own.xquser, false)))
+      return;
     this.refuse(
       `You are signed in to ${xqport} as ${xquser}, but this workspace is ${own.xquser}'s on ${own.xqport}. Sign in there, or create a workspace of your own.`,
     );

@@ -1,6 +1,6 @@
 import { consume } from './consume.ts';
 
-const DOUBLE_CLICK_MS = 500;
+export const DOUBLE_CLICK_MS = 500;
 
 /**
  * Who opens or closes something with a double click wants that once, and doesn't mean the second one for what is under the

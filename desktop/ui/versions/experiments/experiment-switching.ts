@@ -156,8 +156,8 @@ export class ExperimentSwitching {
 
   private async saveBeforeSwitch(workdir: string, refusal: string): Promise<void> {
     const message = 'Auto saved experiment.';
-    await this.commandBus.dispatch(CommandId.VersionCreate, { workdir, message });
-    // A file that is still being written is in no version. Where the question came from an old scan, nothing was left to save.
+    if (await this.commandBus.dispatch(CommandId.VersionCreate, { workdir, message })) return;
+    // The question may have come from an old scan. The one before the save has found nothing left to lose.
     if (hasRealChanges(this.ovkWorkspaceService.getStatusItems(workdir))) throw new Error(refusal);
   }
 
