@@ -102,7 +102,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       }
       for (const { local } of sorted.same) forbidWriting(work, local);
       // Git couldn't go on with files that it can't write.
-      for (const { local } of sorted.changed) if (leadsToRepository(local)) allowWriting(work, local);
+      for (const { local } of plan.steps) if (leadsToRepository(local)) allowWriting(work, local);
       for (const step of sorted.kept) renew(work, step);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
       saveAgreement(work, state, versions);

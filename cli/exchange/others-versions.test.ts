@@ -17,7 +17,11 @@ test("what a server holds of somebody's commits takes the place of nobody else's
     return changelist;
   };
   await ann.run('submit', 'cl', await change('2'), '--description', 'Two');
-  const shelf = await change('3');
+  // Bob has done nothing with it yet.
+  await bob.run('sync', 'changelist');
+  assert.deepEqual(bob.files(), { ...commits('2'), a: '2' });
+  await ann.run('submit', 'cl', await change('3'), '--description', 'Three');
+  const shelf = await change('4');
   await ann.run('shelve', shelf);
 
   const own = commits('own');
@@ -26,9 +30,9 @@ test("what a server holds of somebody's commits takes the place of nobody else's
   const [pending] = (await bob.run('list', 'changelists', 'pending')).changesList;
   assert.deepEqual(pending.filesList, []);
   const steps: [string, string[]][] = [
-    ['2', ['sync', 'changelist']],
-    ['3', ['unshelve', shelf]],
-    ['2', ['revert', ...names]],
+    ['3', ['sync', 'changelist']],
+    ['4', ['unshelve', shelf]],
+    ['3', ['revert', ...names]],
   ];
   for (const [a, step] of steps) {
     await bob.run(...step);
@@ -39,21 +43,21 @@ test("what a server holds of somebody's commits takes the place of nobody else's
   bob.remove('.git/HEAD');
   await bob.run('sync', 'changelist', '1');
   await bob.run('sync', 'changelist');
-  assert.deepEqual(bob.files(), { '.git/index': 'own', a: '2' });
+  assert.deepEqual(bob.files(), { '.git/index': 'own', a: '3' });
 });
 
 test('a repository that somebody deletes is gone for everybody, and back if they think better of it', async () => {
   const files = { 'lib/.git/HEAD': '1', 'lib/.git/index': '1', 'lib/a': '1' };
   using team = await Team.make(files);
   const { ann, bob } = team;
-  await ann.run('sync', 'changelist', '--rebase');
+  for (const each of [ann, bob]) await each.run('sync', 'changelist', '--rebase');
   await ann.run('delete', 'lib/...');
   assert.deepEqual(ann.files(), {});
   await ann.run('revert', ...Object.keys(files));
   assert.deepEqual(ann.files(), files);
-  await ann.run('delete', 'lib/...');
+  ann.remove('lib');
   await ann.run('reconcile', 'files');
   await ann.run('submit', 'cl', '--description', 'Gone');
-  await bob.run('sync', 'changelist', '--rebase');
+  await bob.run('sync', 'changelist');
   assert.deepEqual(bob.files(), {});
 });
