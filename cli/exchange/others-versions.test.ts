@@ -55,7 +55,7 @@ test('a repository that somebody deletes is gone for everybody, and back if they
   assert.deepEqual(ann.files(), {});
   await ann.run('revert', ...Object.keys(files));
   assert.deepEqual(ann.files(), files);
-  ann.remove('lib');
+  await ann.run('delete', 'lib/...');
   await ann.run('reconcile', 'files');
   await ann.run('submit', 'cl', '--description', 'Gone');
   await bob.run('sync', 'changelist');

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
 import { repositoryAt } from '../paths.ts';
 import { contentPath } from '../server/contents.ts';
 import { isInRepository } from '../server/disk.ts';
@@ -17,6 +18,8 @@ export function ownRepositories(work: Work, locals: readonly string[]): (local: 
   const isOwn = (repository: string): boolean => {
     const had = hadBelow(server, client.name, repository);
     return [...new Set([...had.keys(), ...known.get(repository)!])].some((local) => {
+      // Git writes this one anew at each look.
+      if (basename(local) === 'index') return false;
       const mine = contentOnDisk(work, local);
       return mine ? !existsSync(contentPath(server, mine)) : had.has(local);
     });

@@ -7,7 +7,7 @@ import {
 } from '../../desktop/ui/schema/index.ts';
 import { withLock } from '../database.ts';
 import { fill } from '../fill.ts';
-import { foldedIn, leadsToRepository } from '../paths.ts';
+import { foldedIn } from '../paths.ts';
 import { ownPending } from '../server/changelists.ts';
 import { allowWriting, fileFinder, isInRepository } from '../server/disk.ts';
 import { noteExchange } from '../server/exchanges.ts';
@@ -76,7 +76,7 @@ export function reconcileIncluded(input: Input): Promise<ProtoCmdReconcileFiles>
     const found = await scan(store, state, { untouched: false, everything: false });
     const isOpen = (local: string): boolean => !!findOpen(server, client.name, view.toDepot(local) ?? '');
     const changed = changedPaths(work, state, found).filter(
-      (local) => isOpen(local) || rules.covers(work.inStore(local)) || leadsToRepository(local),
+      (local) => isOpen(local) || rules.covers(work.inStore(local)),
     );
     const fileAt = fileFinder(work);
     const isHalf = (local: string): boolean => !fileAt(local) !== !findHad(server, client.name, local);
@@ -134,13 +134,8 @@ const localsOf = (work: Work, files: Iterable<{ path: string }>): string[] =>
   Array.from(files).flatMap(({ path }) => work.fromStore(path) ?? []);
 
 /** Where the files of a version differ from what the server has given. */
-const versionPaths = (work: Work, state: State, tree: string): string[] => [
-  ...localsOf(work, differences(new CurrentReader(work.store.folder), state.given ?? '', tree)),
-  // No version tells of a repository of Git or its like, but one that is gone is gone for everybody.
-  ...[...hadBelow(work.server, work.client.name, work.scope).keys()].filter(
-    (local) => leadsToRepository(local) && !isInRepository(work, local),
-  ),
-];
+const versionPaths = (work: Work, state: State, tree: string): string[] =>
+  localsOf(work, differences(new CurrentReader(work.store.folder), state.given ?? '', tree));
 
 /** The files at some places of which no version tells whether they have changed. */
 function untrackedPaths(work: Work, state: State, found: readonly Found[], places: readonly string[]): string[] {

@@ -320,21 +320,6 @@ test('no version holds the commits of Git, or takes them back, and no commit hol
   }
 });
 
-test('a store that Git has already stays there with all that is new, and another one is hidden from now on', async () => {
-  for (const isInGit of [false, true]) {
-    using workspace = await Workspace.make();
-    const git = (...args: string[]): string =>
-      execFileSync('git', ['-C', workspace.root, ...args], { encoding: 'utf8' });
-    git('init', '--quiet');
-    workspace.remove('.orvik/.gitignore');
-    if (isInGit) git('add', '.');
-    workspace.write({ file: '1' });
-    await workspace.save('First');
-    const objects = git('ls-files', '--others', '--exclude-standard', '--', '.orvik/objects').split('\n').length - 1;
-    assert.equal(objects > 0, isInGit);
-  }
-});
-
 test("commits of Git in older versions come back only to whoever names them, and are in nobody's way", async () => {
   using workspace = await Workspace.make();
   const store = openStore(workspace.root);

@@ -2,7 +2,6 @@ import { isAtTerminal } from '../../files.ts';
 import { takeLock } from '../disk/lock.ts';
 import type { State, Store } from '../state/model.ts';
 import { stateToChange, writeState } from '../state/state.ts';
-import { hideFromGit } from './hide-from-git.ts';
 import { isUnfinished } from './unfinished.ts';
 
 /** Signals that are ignored while the lock is held. Ctrl+C still works for a person at a terminal. */
@@ -17,7 +16,6 @@ export async function withLock<T>(folder: string, work: () => T | Promise<T>): P
   const lock = takeLock(folder);
   for (const signal of requests) process.on(signal, goOn);
   try {
-    hideFromGit(folder);
     if (isUnfinished(folder)) await (await import('./change-files.ts')).putRight(folder);
     const result = await work();
     // The first COMMIT writes the database's first page, so that later locks work on a full disk too.

@@ -45,6 +45,6 @@ it.each<[string, string, Listed, string | undefined]>([
   expect(begin().find('/boat', changelist)).toBeUndefined();
   // Nor is it offered later for other work.
   begin(later);
-  news.next(new WorkdirValue('/ship', []));
+  news.next(new WorkdirValue('/ship', ['default']));
   expect(begin().find('/ship', changelist)).toBe(text);
 });

@@ -24,8 +24,10 @@ export class UnsentDescriptions {
     // What the last run has left of work that was given up or submitted since isn't offered for other work.
     this.changelistsService.onLoadPendingChangelists$.subscribe((value) => {
       const workdir = value.getCwd();
-      if (!this.begun.has(workdir)) this.tidy(workdir);
+      // Each list has the default changelist, but for one that couldn't be read.
+      if (this.begun.has(workdir) || !value.getContents().length) return;
       this.begun.add(workdir);
+      this.tidy(workdir);
     });
   }
 
