@@ -111,7 +111,7 @@ async function shelveChanges(work: Work, state: State, input: CopyInput): Promis
     const had = findHad(server, client.name, work.fromStore(path) ?? '');
     const known = had?.path === depot ? had : undefined;
     if (depot === undefined || (!to && !known)) return [];
-    // What is ignored stays here, unless the server has it, at another place, too, or it is open.
+    // What is ignored stays here, unless it is open, or the server has it: where it was before, if it has moved.
     const isOffered = known ?? findOpen(server, client.name, depot) ?? gone.has(to!.hash);
     if (rules.isIgnored(path, false) && !isOffered) return [];
     const content = to ? objectPath(store.folder, to.hash) : '';

@@ -38,9 +38,8 @@ const timeOf = async (folder: string): Promise<number> => (await lstatMany([fold
  * nothing may move before that is over.
  */
 function returns(): Observable<unknown> {
-  const presses = merge(
-    ...['pointerdown', 'pointerup', 'dragstart', 'dragend'].map((name) => fromEvent(document, name)),
-  );
+  const names = ['pointerdown', 'pointerup', 'dragstart', 'dragend'];
+  const presses = merge(...names.map((name) => fromEvent(document, name, { capture: true })));
   const isPressed = ({ type }: Event): boolean => type === 'pointerdown' || type === 'dragstart';
   return fromEvent(window, 'focus').pipe(
     switchMap((focus) =>
