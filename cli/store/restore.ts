@@ -89,13 +89,13 @@ export function restoreItem(input: {
     if (!item) throw new Failure('fileUnknown', `There is no "${input.path}" in this version.`);
     const rules = rulesIn(store, state);
     // Older versions can hold what is in ".git". It comes back only to whoever names it, and into no new version.
-    const isOthers = leadsToRepository(path);
-    const isMeant = ([each]: [string, Item]): boolean => isOthers || rules.covers(each);
+    const isRepository = leadsToRepository(path);
+    const isMeant = ([each]: [string, Item]): boolean => isRepository || rules.covers(each);
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(isMeant) : [[path, item]];
     const placed = new Set(writes.map(([each]) => each));
     await standOn(store, state, groundOf(version), (each) => placed.has(each));
-    if (!isOthers) await editStage(store, state, writes);
+    if (!isRepository) await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
     return { reply, plan: { writes, deletes: [], supply: input.supply } };
