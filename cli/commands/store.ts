@@ -1,5 +1,13 @@
 import { command } from '../grammar.ts';
-import { agreeIfNeeded, agreeIfPossible, answering, tellOfServerFiles, placing, supplyFor } from './agreement.ts';
+import {
+  agreeIfNeeded,
+  agreeIfPossible,
+  answering,
+  tellOfServerFiles,
+  placing,
+  supplyFor,
+  undoing,
+} from './agreement.ts';
 
 const stageOptions = {
   'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
@@ -157,7 +165,7 @@ export const storeCommands = [
       stack: { help: "Don't move the current version: the next one goes on top of it." },
       preview,
     },
-    run: answering(placing(async (input) => (await import('../store/restore.ts')).restoreVersion(input))),
+    run: answering(undoing(placing(async (input) => (await import('../store/restore.ts')).restoreVersion(input)))),
   }),
   command({
     words: 'restore item',

@@ -14,6 +14,7 @@ import { markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { openMerged, lookAt, mergeIn, type Merged } from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
+import { closeUndone } from './undone-merges.ts';
 
 interface Input extends CommandLine {
   source: string | undefined;
@@ -35,9 +36,9 @@ function edgeFor({ server, client }: Site, source: string | undefined, how: Flow
     : new Failure('streamNeedsMerge', `Changes are merged from ${from.path} to ${to.path}, not copied.`);
 }
 
-/** The merges from other streams that open files have, resolved or not, by both paths. */
+/** The merges from other streams that open files have, resolved or not, by both paths. Those that were undone are none. */
 function integrationsOf({ server, client }: Work): Map<string, Resolve> {
-  const found = resolvesOf(server, client.name).filter(({ shelf }) => !shelf);
+  const found = resolvesOf(server, client.name).filter(({ shelf, how }) => !shelf && how !== 'undone');
   return new Map(found.map((each) => [`${each.source} ${each.path}`, each]));
 }
 
@@ -50,6 +51,7 @@ export async function mergeStream(
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');
   const { taken, streamSpecUpdated } = await inAgreement(work, async (state) => {
+    closeUndone(work);
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);
@@ -131,6 +133,7 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
   if (hasWaiting(server, to, from))
     throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes waiting.`);
   const taken = await inAgreement(work, async (state) => {
+    if (!input.preview) closeUndone(work);
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);

@@ -27,6 +27,7 @@ import { forgetSent } from './notes.ts';
 import { inAgreement, updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { openAsCopied } from './old-copies.ts';
+import { closeUndone } from './undone-merges.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
@@ -47,6 +48,7 @@ export async function submitChangelist(
   const desc = input.description ?? (change ? undefined : work.client.desc);
   const { number, head, unfinished } = await inAgreement(work, async (state) => {
     closeSubmitted(work);
+    closeUndone(work, change);
     const files = checkedFiles(work, change, desc);
     checkSent(work, state, change, files);
     checkGone(work, files);

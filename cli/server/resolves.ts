@@ -22,8 +22,11 @@ export interface Resolve {
   theirs: string;
   /** The type of the content to take in. */
   type: string;
-  /** How it was settled: the side that was kept, or a merge of both. Empty as long as it waits. */
-  how: '' | 'mine' | 'theirs' | 'merged';
+  /**
+   * How it was settled: the side that was kept, or a merge of both. Empty as long as it waits, and "undone" while the file is as
+   * it was before.
+   */
+  how: '' | 'mine' | 'theirs' | 'merged' | 'undone';
   /** The content that this led to; nothing when the file held other work already. */
   settled: string | null;
 }
