@@ -60,7 +60,8 @@ export function findRevision({ db }: Server, path: string, rev?: number): Revisi
 
 /** All revisions of some files, the oldest first. */
 export function revisionsAt({ db }: Server, paths: readonly string[]): Revision[] {
-  const query = db.prepare(
+  const query = prepared(
+    db,
     `SELECT ${columns} FROM revision WHERE path IN (SELECT value FROM json_each(?)) ORDER BY path, rev`,
   );
   return query.all(JSON.stringify(paths)) as unknown as Revision[];
