@@ -20,6 +20,15 @@ const square = (material: string): string =>
   `mtllib sail.mtl\nvt 0 0\nvt 1 0\nvt 1 1\nvt 0 1\nv -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nusemtl ${material}\nf 1/1 2/2 3/3 4/4\n`;
 const materials = `newmtl found\nmap_Kd C:\\old\\red.png\nnewmtl lost\nKd 0 1 0\nmap_Kd gone.png\n`;
 
+/** What a drag of the picture on show tells other programs, besides the content. */
+const toldByDrag = (window: Page): Promise<readonly string[]> =>
+  window.locator('picture-view img').evaluate((image: HTMLImageElement) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('text/uri-list', image.src);
+    image.dispatchEvent(new DragEvent('dragstart', { dataTransfer }));
+    return dataTransfer.types;
+  });
+
 const facts = (window: Page): Promise<string[]> => window.locator('filepreview dl > div').allInnerTexts();
 
 test('a person looks at pictures, texts, films, documents and 3D scenes, and at what they once were', async () => {
@@ -66,6 +75,7 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await window.keyboard.press('Space');
     await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
     await until(() => middleOf(preview.locator('picture-view')), '100');
+    assert.deepEqual(await toldByDrag(window), ['text/uri-list']);
     const hasHistogram = (): Promise<boolean> =>
       preview.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
         const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
@@ -126,6 +136,7 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     await stored.filter({ hasText: 'red.png' }).click({ button: 'right' });
     await window.getByRole('menuitem', { name: 'Preview' }).click();
     await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
+    assert.deepEqual(await toldByDrag(window), [], 'it could be changed in the store');
     await window.keyboard.press('Escape');
     await preview.waitFor({ state: 'detached' });
     await window.locator('[aria-label="Local versions"]:focus').waitFor();
