@@ -1,5 +1,5 @@
 import { inject, Injectable, signal } from '@angular/core';
-import { OvkWorkspaceService } from '../../versions/index.ts';
+import { OvkWorkspaceService } from './ovk-workspace.service.ts';
 
 const keyOf = (workdir: string): string => `timeline.commitMessage.${workdir}`;
 
