@@ -124,7 +124,9 @@ test('a merge counts only if it is submitted, also by whoever has gone back to a
   const before = await current();
   await bob.run('merge', 'stream');
   const after = await bob.save('Merged');
-  for (const version of [before, after]) await bob.run('restore', 'version', version);
+  await bob.run('restore', 'version', before);
+  assert.match(await bob.failure('submit', 'cl', '--description', 'Nothing'), /^submit\/4/);
+  await bob.run('restore', 'version', after);
   // Whoever puts an old content back has decided.
   bob.write({ a: '1' });
   await submit(bob, 'Merge');

@@ -27,7 +27,7 @@ import { forgetSent } from './notes.ts';
 import { inAgreement, updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { openAsCopied } from './old-copies.ts';
-import { closeUndone } from './undone-merges.ts';
+import { findUndone } from './undone-merges.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
@@ -48,22 +48,22 @@ export async function submitChangelist(
   const desc = input.description ?? (change ? undefined : work.client.desc);
   const { number, head, unfinished } = await inAgreement(work, async (state) => {
     closeSubmitted(work);
-    closeUndone(work, change);
-    const files = checkedFiles(work, change, desc);
+    const undone = findUndone(work, change);
+    const files = checkedFiles(work, change, desc, undone);
     checkSent(work, state, change, files);
     checkGone(work, files);
     const read = await uploadFiles(work, files, report);
     const done = withLock(server.db, () => {
       // Checked again under the lock: others may have submitted during the upload.
       const refusal = findConflicts(work, change, desc ?? '', files);
-      return refusal ?? submitOnServer(work, change, desc, files, read, state.head.hash);
+      return refusal ?? submitOnServer(work, change, desc, { files, undone }, read, state.head.hash);
     });
     if (done instanceof Failure) throw done;
     // The next command that works with the server finishes what couldn't be done here.
     const unfinished = await warningOf('The workspace is yet to take note of it', async () => {
       await updateStore(work, state, done.arrived, done.number);
       closeSubmitted(work, read);
-      forgetSent(work.store, files);
+      forgetSent(work.store, [...files, ...undone]);
     });
     return { number: done.number, head: state.head.hash, unfinished };
   });
@@ -116,10 +116,11 @@ function checkGone(work: Work, files: readonly OpenFile[]): void {
     );
 }
 
-/** The open files of a changelist. Fails early for what would stop the submit anyway. */
-function checkedFiles(work: Work, change: number, desc: string | undefined): OpenFile[] {
+/** The open files of a changelist, but for merges that were undone. Fails early for what would stop the submit anyway. */
+function checkedFiles(work: Work, change: number, desc: string | undefined, undone: readonly OpenFile[]): OpenFile[] {
   const { server, client } = work;
-  const open = [...openFiles(server, client.name, change).values()];
+  const left = new Set(undone.map(({ path }) => path));
+  const open = [...openFiles(server, client.name, change).values()].filter(({ path }) => !left.has(path));
   const hasStream = findOpenStream(server, client.name)?.change === change;
   if (!open.length && !hasStream) throw new Failure('nothingToSubmit', 'There are no open files to submit.');
   if (change && shelvedFiles(server, change).length)
@@ -140,14 +141,14 @@ function submitOnServer(
   work: Work,
   change: number,
   desc: string | undefined,
-  files: readonly OpenFile[],
+  { files, undone }: { files: readonly OpenFile[]; undone: readonly OpenFile[] },
   read: ReadonlyMap<string, Item>,
   version: string,
 ): { number: number; arrived: [local: string, revision: Revision | undefined][] } {
   const { server, client, view } = work;
   const { db } = server;
   const current = openFiles(server, client.name, change);
-  if (current.size !== files.length || files.some(({ path }) => !current.has(path)))
+  if (current.size !== files.length + undone.length || files.some(({ path }) => !current.has(path)))
     throw new Failure('refused', 'The changelist was changed in the meantime. Nothing was submitted.');
   checkLocks(work, files);
   checkNeighbours(work, files);
