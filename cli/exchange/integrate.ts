@@ -14,7 +14,6 @@ import { markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { openMerged, lookAt, mergeIn, type Merged } from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
-import { closeUndone, findUndone } from './undone-merges.ts';
 
 interface Input extends CommandLine {
   source: string | undefined;
@@ -51,7 +50,6 @@ export async function mergeStream(
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');
   const { taken, streamSpecUpdated } = await inAgreement(work, async (state) => {
-    closeUndone(work, findUndone(work));
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);
@@ -133,15 +131,12 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
   if (hasWaiting(server, to, from))
     throw new Failure('streamMustMergeFirst', `Merge ${to.path} into ${from.path} first: it has changes waiting.`);
   const taken = await inAgreement(work, async (state) => {
-    const undone = findUndone(work);
-    if (!input.preview) closeUndone(work, undone);
-    const free = new Set(undone.map(({ path }) => path));
     const since = await markMoment(work.store.folder);
     const contents = new ContentWriter(server);
     const before = integrationsOf(work);
     const found = [...trafficBetween(server, from, to)].flatMap((file) => {
       const last = file.giving.at(-1)!.rev;
-      return before.get(`${file.from} ${file.to}`)?.last === last ? [] : (copy(work, contents, file, free) ?? []);
+      return before.get(`${file.from} ${file.to}`)?.last === last ? [] : (copy(work, contents, file) ?? []);
     });
     if (!input.preview) await openMerged(work, state, found, since);
     return found;
@@ -149,12 +144,11 @@ export async function copyStream(input: Input & { preview: boolean }): Promise<P
   return fill(new ProtoCmdCopyStream(), { source: from.path, stream: to.path, files: recordsOf(work, taken) });
 }
 
-/** The files at `free` places may be open. */
-function copy(work: Work, contents: ContentWriter, file: Traffic, free: ReadonlySet<string>): Merged | undefined {
+function copy(work: Work, contents: ContentWriter, file: Traffic): Merged | undefined {
   const local = work.view.toLocal(file.to);
   if (local === undefined) return undefined;
   const place = lookAt(work, file.to, local);
-  if (place.isWork && !free.has(file.to))
+  if (place.isWork)
     throw new Failure('refused', `${local} was changed or checked out here. Submit or revert it before copying.`);
   const head = file.giving.at(-1)!;
   const base = place.head?.hash ?? '';

@@ -12,7 +12,7 @@ import {
   putOpen,
   type OpenFile,
 } from '../server/opened.ts';
-import { putResolve, type Resolve } from '../server/resolves.ts';
+import { isOnlyUndone, putResolve, type Resolve } from '../server/resolves.ts';
 import { findRevision, isDeleted, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
@@ -43,6 +43,7 @@ export interface Place {
   /** The depot path, and the one below the root of the client workspace. */
   path: string;
   local: string;
+  /** Nothing for a file that is open only for merges that were undone. */
   open: OpenFile | undefined;
   had: Had | undefined;
   /** The newest revision, unless it has deleted the file. */
@@ -57,13 +58,15 @@ export interface Place {
 
 export function lookAt(work: Work, path: string, local: string): Place {
   const { server, client, paths } = work;
-  const open = findOpen(server, client.name, path);
+  const opened = findOpen(server, client.name, path);
   const had = findHad(server, client.name, local);
   const newest = findRevision(server, path);
   const head = newest && !isDeleted(newest) ? newest : undefined;
   const stats = fileOnDisk(work, local);
   const mine = stats ? contentAt(paths.absolute(local)) : '';
-  const isChanged = mine !== (had?.hash ?? '') && mine !== (head?.hash ?? '');
+  const isAsHad = mine === (had?.hash ?? '');
+  const open = opened && isAsHad && isOnlyUndone(server, opened) ? undefined : opened;
+  const isChanged = !isAsHad && mine !== (head?.hash ?? '');
   const isWork = !!open || isChanged || (stats !== undefined && runsOnPurpose(work, stats, had, head));
   const known = open ?? had;
   const runs = stats && known && runsOtherwise(work, stats, known) ? !isExecutable(known.type) : undefined;

@@ -27,7 +27,7 @@ import { forgetSent } from './notes.ts';
 import { inAgreement, updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { openAsCopied } from './old-copies.ts';
-import { findUndone } from './undone-merges.ts';
+import { undoneFiles } from './undone-merges.ts';
 import { isGoing, typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
@@ -48,7 +48,7 @@ export async function submitChangelist(
   const desc = input.description ?? (change ? undefined : work.client.desc);
   const { number, head, unfinished } = await inAgreement(work, async (state) => {
     closeSubmitted(work);
-    const undone = findUndone(work, change);
+    const undone = undoneFiles(work, change);
     const files = checkedFiles(work, change, desc, undone);
     checkSent(work, state, change, files);
     checkGone(work, files);
@@ -122,7 +122,13 @@ function checkedFiles(work: Work, change: number, desc: string | undefined, undo
   const left = new Set(undone.map(({ path }) => path));
   const open = [...openFiles(server, client.name, change).values()].filter(({ path }) => !left.has(path));
   const hasStream = findOpenStream(server, client.name)?.change === change;
-  if (!open.length && !hasStream) throw new Failure('nothingToSubmit', 'There are no open files to submit.');
+  if (!open.length && !hasStream)
+    throw new Failure(
+      'nothingToSubmit',
+      undone.length
+        ? 'The open files hold only merges that were undone. Merge again, or revert them.'
+        : 'There are no open files to submit.',
+    );
   if (change && shelvedFiles(server, change).length)
     throw new Failure(
       'submitHasShelf',

@@ -47,6 +47,19 @@ export function putResolve({ db }: Server, resolve: Resolve): void {
   insert.run(client, path, source, first, last, shelf, base, theirs, type, how, settled);
 }
 
+/** Changes how a merge counts, unless it waits, or was submitted or given up meanwhile. */
+export function noteHow({ db }: Server, { client, path, source, how }: Resolve): void {
+  const note = "UPDATE resolve SET how = ? WHERE client = ? AND path = ? AND source = ? AND shelf = 0 AND how <> ''";
+  prepared(db, note).run(how, client, path, source);
+}
+
+/** Whether a file is open only for merges that were undone. */
+export function isOnlyUndone({ db }: Server, { client, path, action }: OpenFile): boolean {
+  if (!['integrate', 'branch', 'delete'].includes(action)) return false;
+  const rows = prepared(db, 'SELECT how FROM resolve WHERE client = ? AND path = ?').all(client, path);
+  return rows.length > 0 && rows.every(({ how }) => how === 'undone');
+}
+
 /** Has an open file take in what others have submitted since. Once that is settled, it is based on the last of it. */
 export function takeInNewer(server: Server, file: OpenFile, head: Revision): void {
   const base = file.rev ? findRevision(server, file.path, file.rev) : undefined;
