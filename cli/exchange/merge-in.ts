@@ -147,7 +147,7 @@ export function mergeIn(
   const mine: Mine = isWork
     ? { isWork, type, runs: place.runs, hash: place.mine, path: paths.absolute(local) }
     : { isWork, type, runs: undefined, hash: head?.hash ?? '', path: head ? contentPath(server, head.hash) : '' };
-  if (!mine.hash && !theirs && !open) return undefined;
+  if (!mine.hash && !theirs && !isWork) return undefined;
   const joined = join(work, contents, mine, base, theirs);
   const own: Content = mine.hash ? { hash: mine.hash, type, size: head?.size ?? 0 } : undefined;
   const content = joined.how === 'theirs' ? theirs : joined.how === 'merged' ? joined.content : own;
@@ -252,7 +252,9 @@ export async function openMerged(work: Work, state: State, taken: readonly Merge
     checkOpening(work, taken);
     for (const { place, open, resolves, isDone } of taken) {
       if (isDone) continue;
-      putOpen(server, open);
+      // One that was open for an undone merge stays in its changelist, and locked.
+      const before = place.open ? undefined : findOpen(server, client.name, open.path);
+      putOpen(server, before ? { ...open, change: open.change || before.change, locked: before.locked } : open);
       for (const resolve of resolves) putResolve(server, resolve);
       if (fileOnDisk(work, place.local)) allowWriting(work, place.local);
     }

@@ -50,7 +50,7 @@ export async function submitChangelist(
     closeSubmitted(work);
     const undone = undoneFiles(work, change);
     const files = checkedFiles(work, change, desc, undone);
-    checkSent(work, state, change, files);
+    checkSent(work, state, change, [...files, ...undone]);
     checkGone(work, files);
     const read = await uploadFiles(work, files, report);
     const done = withLock(server.db, () => {
