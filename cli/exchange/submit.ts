@@ -123,12 +123,9 @@ function checkedFiles(work: Work, change: number, desc: string | undefined, undo
   const open = [...openFiles(server, client.name, change).values()].filter(({ path }) => !left.has(path));
   const hasStream = findOpenStream(server, client.name)?.change === change;
   if (!open.length && !hasStream)
-    throw new Failure(
-      'nothingToSubmit',
-      undone.length
-        ? 'The open files hold only merges that were undone. Merge again, or revert them.'
-        : 'There are no open files to submit.',
-    );
+    throw undone.length
+      ? new Failure('refused', 'These files are as before: their merge was undone. Merge again, or revert them.')
+      : new Failure('nothingToSubmit', 'There are no open files to submit.');
   if (change && shelvedFiles(server, change).length)
     throw new Failure(
       'submitHasShelf',
