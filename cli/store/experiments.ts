@@ -16,7 +16,6 @@ import { change } from './working/change.ts';
 import { mainId, newExperiment, type Experiment, type State } from './state/model.ts';
 import { openStore } from './state/state.ts';
 import { findVersion, forgetVersions, headIn, primaryName } from './state/timeline.ts';
-import { noteRemoved } from './state/removed.ts';
 import { headOf } from './versions.ts';
 import { readWholeList } from './whole-list.ts';
 import { planRestore, tryRestore } from './working/plan-restore.ts';
@@ -177,7 +176,7 @@ export async function updateExperiment(input: {
 
 export async function removeExperiment({ workdir, name }: { workdir: string; name: string }): Promise<string> {
   const store = openStore(workdir);
-  const gone = await change(store, (state) => {
+  await change(store, (state) => {
     const { id, label } = findExperiment(state, name);
     if (id === mainId) throw new Failure('refused', "Main can't be removed.");
     if (id === state.active) throw new Failure('refused', `"${label}" is checked out. Switch to another one first.`);
@@ -188,8 +187,7 @@ export async function removeExperiment({ workdir, name }: { workdir: string; nam
     // Its merge bases aren't needed any more.
     for (const version of state.versions) delete version.taken?.[id];
     forgetVersions(state);
-    return (state.removed = [...(state.removed ?? []), id]);
+    state.removed = [...(state.removed ?? []), id];
   });
-  noteRemoved(store, gone);
   return `Removed "${name}".\n`;
 }

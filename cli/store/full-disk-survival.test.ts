@@ -20,8 +20,8 @@ async function fillAndWork(folder: string): Promise<void> {
   let [count, full] = [0, 0];
   const attempt = async (...args: string[]): Promise<boolean> => {
     const failure = await workspace.failure(...args);
-    if (failure.includes('The disk is full')) full++;
-    assert.match(failure, /^$|^xq\/0: (The disk is full|Nothing is staged)/);
+    if (/disk/.test(failure)) full++;
+    assert.match(failure, /^$|^xq\/0: (The disk is full\.$|There is too little room|Nothing is staged)/);
     return !failure;
   };
   for (const end = Date.now() + survivalTime; Date.now() < end; count++) {
@@ -50,7 +50,8 @@ async function fillAndWork(folder: string): Promise<void> {
       if (isMade) versions.set(after[0].hash, before);
     }
     assert.deepEqual(workspace.files(), before);
-    if (versions.size) await attempt('restore', 'version', pick([...versions.keys()]), '--mode=hard');
+    if (versions.size && !(await attempt('restore', 'version', pick([...versions.keys()]), '--mode=hard')))
+      assert.deepEqual(workspace.files(), before, 'it stopped half-way');
     for (const text of Object.values(workspace.files())) assert.ok(known.has(text), 'a file is damaged');
     for (const [hash, files] of versions) assert.deepEqual(savedFiles(workspace, hash), files);
     assert.deepEqual(globSync('.orvik/{objects/**/*.*,temporary/*}', { cwd: workspace.root }), [], 'room is wasted');

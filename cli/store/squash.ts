@@ -8,7 +8,6 @@ import { change } from './working/change.ts';
 import type { State, Store } from './state/model.ts';
 import { openStore } from './state/state.ts';
 import { activeExperiment, findVersion, forgetVersions, isIn, primaryName, takenBy } from './state/timeline.ts';
-import { noteRemoved } from './state/removed.ts';
 import type { Version } from './state/version-list.ts';
 import { planRestore } from './working/plan-restore.ts';
 
@@ -53,6 +52,5 @@ export async function squash(input: {
     if (version.hash !== experiment.base) version.parent = experiment.base;
     return forgetVersions(state);
   });
-  noteRemoved(store, gone);
   return fill(reply, { removeresult: fill(new ProtoRemoveResult(), { removedversions: gone }) });
 }

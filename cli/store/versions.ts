@@ -27,7 +27,6 @@ import {
   timeline,
 } from './state/timeline.ts';
 import { TreeReader, unlessLost } from './contents/tree.ts';
-import { noteRemoved } from './state/removed.ts';
 import { messageOf, writeVersion } from './state/version-files.ts';
 import { comparison } from './version-items.ts';
 import { readWholeList } from './whole-list.ts';
@@ -150,7 +149,6 @@ export async function removeVersions({
     for (const version of new Set(hashes.map((hash) => findVersion(state, hash)))) removeVersion(state, version);
     return forgetVersions(state);
   });
-  noteRemoved(store, gone);
   return fill(new ProtoRemoveResult(), { removedversions: gone });
 }
 

@@ -1,6 +1,6 @@
-import { statfsSync } from 'node:fs';
 import { fileFinder } from '../../server/disk.ts';
 import { copyHelpers } from '../../store/threads/tasks.ts';
+import { roomOn } from '../../store/working/room.ts';
 import type { Change } from './server-contents.ts';
 import type { Work } from './work.ts';
 
@@ -15,11 +15,9 @@ export function orderForRoom(
   moved: ReadonlySet<string>,
   contentAt: (local: string) => string,
 ): Change[] | undefined {
-  const { blocks, bavail, bsize } = statfsSync(work.store.root);
-  const free = bavail * bsize;
+  const free = roomOn(work.store.root);
   const sizes = changes.map(([, content]) => content?.size ?? 0);
-  // Some disks don't tell.
-  if (!blocks || free > sum(sizes)) return undefined;
+  if (free > sum(sizes)) return undefined;
   const onDisk = fileFinder(work);
   const present = new Map(changes.map((change) => [change, onDisk(change[0])?.size ?? 0]));
   // Nothing is written before all that has to go is deleted.

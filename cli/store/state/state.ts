@@ -112,7 +112,14 @@ function keepBefore(store: Store): void {
 /** Reads the state for a change. The caller holds the lock. */
 export function stateToChange(store: Store): State {
   const state = readState(store);
-  if (state.removed) noteRemoved(store, state.removed);
-  delete state.removed;
+  settleRemoved(store, state);
   return state;
+}
+
+/** Notes apart what was removed. On a full disk the state goes on naming it, until a later change finds room for the note. */
+export function settleRemoved(store: Store, state: State): void {
+  quietly(() => {
+    if (state.removed) noteRemoved(store, state.removed);
+    delete state.removed;
+  });
 }

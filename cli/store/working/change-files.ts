@@ -14,6 +14,7 @@ import { isCutOff } from './cut-off.ts';
 import { checkNames } from './names-alike.ts';
 import { pathsOf } from './new-folders.ts';
 import { topFolders } from '../scan/scan.ts';
+import { fitIn, TooLittleRoom } from './room.ts';
 import type { State, Store } from '../state/model.ts';
 import { readState, stateToChange, storeAt, writeState } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
@@ -57,14 +58,16 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
     const { writes, deletes, since = { disk: Date.now(), here: Date.now() } } = plan;
     const undertaking: Undertaking = { mark: markOf(state), writes, deletes, since, given, from };
     noteUndertaking(folder, undertaking);
+    let fitting: Plan;
     try {
+      fitting = fitIn(store, plan);
       writeState(store, state);
     } catch (error) {
       forgetUndertaking(folder);
       throw error;
     }
     const left = await complete(store, state, undertaking, async () => {
-      return { left: await carryOut(store, plan, inTheWay), unclear: [] };
+      return { left: await carryOut(store, fitting, inTheWay), unclear: [] };
     });
     checkLeft(left, plan);
     return reply;
@@ -159,7 +162,7 @@ async function complete(
 
 /** On a full disk the journal stays, for the next run. */
 function waitForRoom(error: unknown): void {
-  if (['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
+  if (error instanceof TooLittleRoom || ['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
     throw new Failure('refused', `${failureOf(error).message} The restore will be finished as soon as there is room.`);
 }
 
@@ -195,7 +198,7 @@ async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
     const place = diskPath(store.root, path);
     if (isChangedSince(statsAt(place), undertaking.since) && isLeftover(store.root, path, item)) rmSync(place);
   }
-  const left = await carryOut(store, plan, inTheWay);
+  const left = await carryOut(store, fitIn(store, plan), inTheWay);
   // The killed run has noted nothing of what it had written.
   await flushFiles(store.root, pathsOf(undertaking.writes));
   return { left, unclear };

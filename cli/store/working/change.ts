@@ -1,7 +1,7 @@
 import { isAtTerminal } from '../../files.ts';
 import { takeLock } from '../disk/lock.ts';
 import type { State, Store } from '../state/model.ts';
-import { stateToChange, writeState } from '../state/state.ts';
+import { settleRemoved, stateToChange, writeState } from '../state/state.ts';
 import { isUnfinished } from './unfinished.ts';
 
 /** Signals that are ignored while the lock is held. Ctrl+C still works for a person at a terminal. */
@@ -33,6 +33,7 @@ export function change<T>(store: Store, work: (state: State) => T | Promise<T>):
     const state = stateToChange(store);
     const result = await work(state);
     writeState(store, state);
+    settleRemoved(store, state);
     return result;
   });
 }
