@@ -15,8 +15,8 @@ export interface WindowOptions {
   route?: string;
   /** Arguments that the page finds in its boot record. */
   args?: string[];
-  /** Where the window will stand; without a position the system chooses one. */
-  bounds?: Promise<Partial<Rect>> | Partial<Rect>;
+  /** Where the window will stand; without them the system chooses. */
+  bounds?: Promise<Rect> | Rect;
 }
 
 /** The `Bounds` of the DevTools protocol. */

@@ -88,6 +88,20 @@ test('a window that was maximized when it closed opens without a gap', onLinux, 
   await standsAt(window, [0, 0, 1600, 999]);
 });
 
+test('all of a window is on the screen where the system magnifies everything', onLinux, async (t) => {
+  const screen = await startScreen();
+  t.after(() => screen.stop());
+  t.after(() => delete process.env['GDK_SCALE']);
+  process.env['GDK_SCALE'] = '2';
+  const host = startTestShell({ headless: false, display: screen.display });
+  t.after(() => host.stop());
+  const window = host.shell.open({ bounds: { x: 500, y: 300, width: 600, height: 400 } });
+  await until(async () => {
+    const { left, top, width, height } = await window.frame();
+    return [left + width <= 800, top + height <= 500, width, height];
+  }, [true, true, 600, 400]);
+});
+
 test('developer tools take the larger free side of their window', () => {
   const screen = { left: 100, width: 1600 };
   for (const [window, tools] of [

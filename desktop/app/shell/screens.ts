@@ -40,9 +40,35 @@ export async function readScreens(display?: X11Display): Promise<Screens> {
   return unknown;
 }
 
-/** The screen under a point, else the one whose edge is nearest. */
-export function nearestScreen({ workAreas }: Screens, { x, y }: { x: number; y: number }): Rect {
+type Point = Pick<Rect, 'x' | 'y'>;
+
+/** How far a point is from a screen: nothing for one on it. */
+function distance({ x, y }: Point, area: Rect): number {
   const gap = (at: number, start: number, length: number): number => Math.max(start - at, 0, at - start - length);
-  const distance = (area: Rect): number => Math.hypot(gap(x, area.x, area.width), gap(y, area.y, area.height));
-  return workAreas.toSorted((a, b) => distance(a) - distance(b))[0]!;
+  return Math.hypot(gap(x, area.x, area.width), gap(y, area.y, area.height));
+}
+
+/** The screen under a point, else the one whose edge is nearest. */
+export const nearestScreen = ({ workAreas }: Pick<Screens, 'workAreas'>, point: Point): Rect =>
+  workAreas.toSorted((a, b) => distance(point, a) - distance(point, b))[0]!;
+
+export function centred({ width, height }: Pick<Rect, 'width' | 'height'>, area: Rect): Rect {
+  const x = Math.round(area.x + (area.width - width) / 2);
+  return { x, y: Math.round(area.y + (area.height - height) / 2), width, height };
+}
+
+/**
+ * Where the system magnifies windows, their pixels are larger than those that the screens are measured in: `scale` times. One
+ * that would leave the screens there goes to the middle of the nearest.
+ */
+export function magnified(bounds: Rect, scale: number, screens: readonly Rect[]): Rect {
+  const workAreas = screens.map(({ x, y, width, height }) => {
+    return { x: x / scale, y: y / scale, width: Math.floor(width / scale), height: Math.floor(height / scale) };
+  });
+  const { x, y, width, height } = bounds;
+  const corners = [x, x + width].flatMap((across) => [y, y + height].map((down) => ({ x: across, y: down })));
+  // It may stand on two of them. Sizes are rounded.
+  if (corners.every((corner) => workAreas.some((area) => distance(corner, area) < 2))) return bounds;
+  const area = nearestScreen({ workAreas }, bounds);
+  return centred({ width: Math.min(width, area.width), height: Math.min(height, area.height) }, area);
 }

@@ -57,6 +57,13 @@ export class X11Display {
     return { x: rootX, y: rootY };
   }
 
+  async widthOf(window: number): Promise<number> {
+    const { width } = await promise((answer: Parameters<XClient['GetGeometry']>[1]) =>
+      this.#client.GetGeometry(window, answer),
+    );
+    return width;
+  }
+
   /** The windows of a process, oldest first. */
   async windowsOf(pid: number): Promise<number[]> {
     const windows = await this.#numbers(this.#root, '_NET_CLIENT_LIST');

@@ -32,6 +32,7 @@ declare module 'x11' {
     CreateWindow(id: number, parent: number, x: number, y: number, width: number, height: number): void;
     SetSelectionOwner(owner: number, selection: number): void;
     ConvertSelection(requestor: number, selection: number, target: number, property: number): void;
+    GetGeometry(window: number, answer: Answer<{ width: number; height: number }>): void;
     QueryPointer(window: number, answer: Answer<{ rootX: number; rootY: number }>): void;
     require<E extends keyof Extensions>(extension: E, answer: Answer<Extensions[E]>): void;
     terminate(): void;
