@@ -14,7 +14,7 @@ import { isCutOff } from './cut-off.ts';
 import { checkNames } from './names-alike.ts';
 import { pathsOf } from './new-folders.ts';
 import { topFolders } from '../scan/scan.ts';
-import { fitIn, TooLittleRoom } from './room.ts';
+import { fitIn, needRoom } from './room.ts';
 import type { State, Store } from '../state/model.ts';
 import { readState, stateToChange, storeAt, writeState } from '../state/state.ts';
 import { isChangedSince, type Moment } from './swap.ts';
@@ -60,7 +60,7 @@ export async function changeFiles<T>(store: Store, work: (state: State) => Promi
     noteUndertaking(folder, undertaking);
     let fitting: Plan;
     try {
-      fitting = fitIn(store, plan);
+      fitting = needRoom(store, plan);
       writeState(store, state);
     } catch (error) {
       forgetUndertaking(folder);
@@ -162,7 +162,7 @@ async function complete(
 
 /** On a full disk the journal stays, for the next run. */
 function waitForRoom(error: unknown): void {
-  if (error instanceof TooLittleRoom || ['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
+  if (['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
     throw new Failure('refused', `${failureOf(error).message} The restore will be finished as soon as there is room.`);
 }
 
@@ -198,7 +198,9 @@ async function goOn(store: Store, undertaking: Undertaking): Promise<Outcome> {
     const place = diskPath(store.root, path);
     if (isChangedSince(statsAt(place), undertaking.since) && isLeftover(store.root, path, item)) rmSync(place);
   }
-  const left = await carryOut(store, fitIn(store, plan), inTheWay);
+  const fitting = fitIn(store, plan);
+  if (!fitting) throw Object.assign(new Error('too little room'), { code: 'ENOSPC' });
+  const left = await carryOut(store, fitting, inTheWay);
   // The killed run has noted nothing of what it had written.
   await flushFiles(store.root, pathsOf(undertaking.writes));
   return { left, unclear };
