@@ -5,6 +5,9 @@ import { fenceFor } from '../runs/untrusted-blocks.ts';
 // HTML in an answer shows as text, and a picture that it names is never fetched.
 const renderer = new MarkdownIt('default', { html: false, linkify: true, breaks: true }).disable('image');
 
+// Without "https://" before it, "notes.md" or "logo.ai" is a file, and no site of another country.
+renderer.linkify.tlds(['com', 'edu', 'gov', 'net', 'org']);
+
 /** A file as a model writes it, also while its end has yet to come. */
 const writtenFile = /^(=== FILE: .+ ===)\n([^]*?)(?=\n=== END ===|(?![^]))/gm;
 

@@ -307,6 +307,15 @@ it('keeps what was typed until a version has been created', async () => {
   expect(document.querySelector('.version-created')).not.toBeNull();
 });
 
+it('shows what is typed for the next version in another window', async () => {
+  known.status = { a: WdAdded };
+  await open();
+  localStorage.setItem(`timeline.commitMessage.${W}`, 'New sails');
+  dispatchEvent(new StorageEvent('storage'));
+  await drawn();
+  expect((element('clickable-commit-message') as HTMLInputElement).value).toBe('New sails');
+});
+
 it('warns of more changes than anyone makes', async () => {
   const files = (count: number) => Object.fromEntries(Array.from({ length: count }, (_, i) => [`f${i}`, WdAdded]));
   known.status = files(25_000);
