@@ -24,6 +24,7 @@ export const ErrorCategory = {
   Sync: 'sync',
   Submit: 'submit',
   Clients: 'clients',
+  Versions: 'versions',
   XQ: 'xq',
 } as const;
 

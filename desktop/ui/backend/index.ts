@@ -130,6 +130,7 @@ export {
   ErrorCodeFiles,
   ErrorCodeSubmit,
   ErrorCodeSync,
+  ErrorCodeVersions,
   ErrorCodeXQ,
 } from './error-codes.ts';
 export { errorToFullMessage, errorToMessage, logInvokeCliError, setCrashReporter } from './error-message.ts';

@@ -19,7 +19,7 @@ export function windowKeyAction(
       // The browser would open its own developer tools.
       return (mac ? packaged && metaKey && altKey : ctrlKey && shiftKey) ? 'nothing' : undefined;
     case 'KeyN':
-      return (mac ? metaKey : ctrlKey) ? 'newWindow' : undefined;
+      return (mac ? metaKey : ctrlKey) && !shiftKey && !altKey ? 'newWindow' : undefined;
     case 'BracketRight':
       return mac && metaKey ? 'forward' : undefined;
     case 'BracketLeft':
