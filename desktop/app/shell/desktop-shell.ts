@@ -209,6 +209,7 @@ export class DesktopShell extends EventEmitter<{
     if (bounds) {
       const { width } = await window.frame();
       const scale = (await display.widthOf(id)) / width;
+      // A window manager may still be changing the size.
       await window.place(scale > 1.01 ? magnified(bounds, scale, await display.workAreas()) : bounds);
     }
     const { windowClass } = this.#options;

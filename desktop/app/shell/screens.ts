@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Rect } from './app-window.ts';
 import { outputOf } from './processes.ts';
 import type { X11Display } from './x11-display.ts';
@@ -49,7 +50,7 @@ function distance({ x, y }: Point, area: Rect): number {
 }
 
 /** The screen under a point, else the one whose edge is nearest. */
-export const nearestScreen = ({ workAreas }: Pick<Screens, 'workAreas'>, point: Point): Rect =>
+export const nearestScreen = ({ workAreas }: { workAreas: readonly Rect[] }, point: Point): Rect =>
   workAreas.toSorted((a, b) => distance(point, a) - distance(point, b))[0]!;
 
 export function centred({ width, height }: Pick<Rect, 'width' | 'height'>, area: Rect): Rect {
@@ -58,17 +59,20 @@ export function centred({ width, height }: Pick<Rect, 'width' | 'height'>, area:
 }
 
 /**
- * Where the system magnifies windows, their pixels are larger than those that the screens are measured in: `scale` times. One
- * that would leave the screens there goes to the middle of the nearest.
+ * Where the system magnifies windows, their pixels are larger than those that screens are measured in: `scale` times. So a new
+ * window, which is put in the middle of a screen, would stand outside, and one from before the system did so can be too large.
+ * Others stay where somebody has left them, as long as their buttons can be reached.
  */
-export function magnified(bounds: Rect, scale: number, screens: readonly Rect[]): Rect {
-  const workAreas = screens.map(({ x, y, width, height }) => {
-    return { x: x / scale, y: y / scale, width: Math.floor(width / scale), height: Math.floor(height / scale) };
-  });
-  const { x, y, width, height } = bounds;
-  const corners = [x, x + width].flatMap((across) => [y, y + height].map((down) => ({ x: across, y: down })));
-  // It may stand on two of them. Sizes are rounded.
-  if (corners.every((corner) => workAreas.some((area) => distance(corner, area) < 2))) return bounds;
-  const area = nearestScreen({ workAreas }, bounds);
-  return centred({ width: Math.min(width, area.width), height: Math.min(height, area.height) }, area);
+export function magnified(bounds: Rect, scale: number, workAreas: readonly Rect[]): Rect {
+  const screen = nearestScreen({ workAreas }, bounds);
+  const isNew = isDeepStrictEqual(bounds, centred(bounds, screen));
+  const buttons = { x: (bounds.x + bounds.width) * scale, y: bounds.y * scale };
+  const rounding = 10;
+  const hasButtons = workAreas.some((area) => distance(buttons, area) < rounding);
+  const isLow = workAreas.some(({ height }) => bounds.height * scale < height + rounding);
+  if (!isNew && hasButtons && isLow) return bounds;
+  const inWindowPixels = (pixels: number): number => Math.floor(pixels / scale);
+  const [width, height] = [inWindowPixels(screen.width), inWindowPixels(screen.height)];
+  const size = { width: Math.min(bounds.width, width), height: Math.min(bounds.height, height) };
+  return centred(size, { x: inWindowPixels(screen.x), y: inWindowPixels(screen.y), width, height });
 }
