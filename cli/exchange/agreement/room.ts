@@ -1,5 +1,6 @@
 import { fileFinder } from '../../server/disk.ts';
-import { fitAnyhow, roomOn, sum } from '../../store/working/room.ts';
+import { copyHelpers } from '../../store/threads/tasks.ts';
+import { roomOn } from '../../store/working/room.ts';
 import type { Change } from './server-contents.ts';
 import type { Work } from './work.ts';
 
@@ -15,13 +16,15 @@ export function orderForRoom(
   contentAt: (local: string) => string,
 ): Change[] | undefined {
   const free = roomOn(work.store.root);
-  if (free > sum(changes.map(([, content]) => content?.size ?? 0))) return undefined;
+  const sizes = changes.map(([, content]) => content?.size ?? 0);
+  if (free > sum(sizes)) return undefined;
   const onDisk = fileFinder(work);
   const present = new Map(changes.map((change) => [change, onDisk(change[0])?.size ?? 0]));
   // Nothing is written before all that has to go is deleted.
   const room = free + sum(changes.map((change) => (change[1] ? 0 : present.get(change)!)));
-  const files = changes.map((change) => ({ size: change[1]?.size ?? 0, old: present.get(change)! }));
-  if (fitAnyhow(room, files)) return undefined;
+  const growth = changes.map((change, i) => Math.max(0, sizes[i]! - present.get(change)!));
+  const atOnce = sizes.toSorted((one, other) => other - one).slice(0, copyHelpers(sizes) + 1);
+  if (room > sum(growth) + sum(atOnce)) return undefined;
 
   const byHash = new Map(changes.map((change) => [change[1]?.hash, change]));
   /** Who gets the content that a change takes away. */
@@ -42,3 +45,5 @@ export function orderForRoom(
     for (let next: Change | undefined = change; next && !ordered.has(next); next = heirs.get(next)) ordered.add(next);
   return [...ordered];
 }
+
+const sum = (numbers: readonly number[]): number => numbers.reduce((all, each) => all + each, 0);

@@ -1,4 +1,4 @@
-import { computed, signal } from '@angular/core';
+import { computed, linkedSignal, signal } from '@angular/core';
 import { basename, joinPath } from '../core/index.ts';
 import { maxWorkspaceNameLengthFor } from './create-workspace-validation.ts';
 import { generateWorkspaceName } from './workspace-name.ts';
@@ -8,6 +8,11 @@ export class WorkspacePlace {
   private readonly invented = generateWorkspaceName();
   /** Whoever began with a folder has a name already, also for a workspace inside it. */
   private readonly isAboutFolder: boolean;
+  /** That of the folder that becomes the workspace, or was to. */
+  private readonly folderName = linkedSignal<string, string>({
+    source: () => (this.includeName() ? '' : basename(this.folder())),
+    computation: (name, previous) => name || (previous?.value ?? ''),
+  });
   private readonly given = signal<string | undefined>(undefined);
 
   /** The folder above the workspace's own when the name is part of the path, else the workspace's own. */
@@ -15,7 +20,7 @@ export class WorkspacePlace {
   readonly includeName = signal(true);
   /** An invented name gives way to that of a folder that becomes the workspace itself. */
   readonly name = computed(
-    () => this.given() ?? (((this.isAboutFolder || !this.includeName()) && basename(this.folder())) || this.invented),
+    () => this.given() ?? (((this.isAboutFolder || !this.includeName()) && this.folderName()) || this.invented),
   );
   readonly trimmedName = computed(() => this.name().trim());
   readonly maxNameLength = computed(() => maxWorkspaceNameLengthFor(this.folder(), this.includeName()));
