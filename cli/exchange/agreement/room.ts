@@ -1,6 +1,6 @@
 import { fileFinder } from '../../server/disk.ts';
 import { copyHelpers } from '../../store/threads/tasks.ts';
-import { roomOn } from '../../store/working/room.ts';
+import { roomOn, sum } from '../../store/working/room.ts';
 import type { Change } from './server-contents.ts';
 import type { Work } from './work.ts';
 
@@ -45,5 +45,3 @@ export function orderForRoom(
     for (let next: Change | undefined = change; next && !ordered.has(next); next = heirs.get(next)) ordered.add(next);
   return [...ordered];
 }
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((all, each) => all + each, 0);

@@ -11,7 +11,7 @@ import type { Plan } from './working-copy.ts';
 /** Files take whole blocks, mostly of this size. */
 const blockSize = 4096;
 
-const sum = (numbers: readonly number[]): number => numbers.reduce((all, each) => all + each, 0);
+export const sum = (numbers: readonly number[]): number => numbers.reduce((all, each) => all + each, 0);
 
 /** How much surely fits on the disk of a folder: anything where the disk doesn't tell, as some don't. */
 export function roomOn(root: string): number {
