@@ -419,15 +419,17 @@ describe('versions', { concurrency: 8 }, () => {
         );
   });
 
-  test('in a folder of the workspace paths lead on from there', async () => {
+  test('in a folder of the workspace, and behind a link to it, paths lead on from there', async () => {
     using workspace = await Workspace.make();
     workspace.write({ file: '1', 'sub/file': '1' });
-    const stage = async (path: string): Promise<string[]> => {
-      const { body } = await orvikHere({})(join(workspace.root, 'sub'), 'stage', '--', path);
+    symlinkSync('..', join(workspace.root, 'sub/out'));
+    const stage = async (folder: string, path: string): Promise<string[]> => {
+      const { body } = await orvikHere({})(join(workspace.root, folder), 'stage', '--', path);
       return body.itemsMap.map(([each]: [string]) => each);
     };
-    assert.deepEqual(await stage('file'), ['sub/file']);
-    assert.deepEqual(await stage('../file'), ['file']);
+    assert.deepEqual(await stage('sub', 'file'), ['sub/file']);
+    assert.deepEqual(await stage('sub', '../file'), ['file']);
+    assert.deepEqual(await stage('sub/out', '.'), ['file', 'sub/file', 'sub/out']);
   });
 
   test('one item comes back from the current version', async () => {
