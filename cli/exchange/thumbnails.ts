@@ -2,6 +2,7 @@ import { rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { ProtoCmdSyncThumb, ProtoThumbnailResponse } from '../../desktop/ui/schema/index.ts';
+import { unlessRefused } from '../../common/unless-refused.ts';
 import { DrawingPool } from '../../td/render/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
@@ -119,6 +120,6 @@ async function draw(
 function put({ root }: RealFolders, path: string, content: string | Uint8Array, time: number): void {
   replaceWith(root, path, (unfinished) => {
     writeFileSync(unfinished, content);
-    utimesSync(unfinished, time / 1000, time / 1000);
+    unlessRefused(() => utimesSync(unfinished, time / 1000, time / 1000));
   });
 }

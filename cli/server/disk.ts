@@ -1,5 +1,6 @@
 import { chmodSync, lstatSync, type Stats } from 'node:fs';
 import { dirname } from 'node:path';
+import { unlessRefused } from '../../common/unless-refused.ts';
 import { leadsToRepository, repositoryAt } from '../paths.ts';
 import { RealFolders } from '../real-folders.ts';
 import type { Site } from './site.ts';
@@ -37,11 +38,5 @@ export function forbidWriting(site: Site, local: string): void {
   if (stats?.isFile() && stats.mode & 0o222) changeMode(site.paths.absolute(local), stats.mode & 0o555);
 }
 
-/** Only its owner may change the mode of a file. One that a container or another account has written keeps its own. */
-export function changeMode(path: string, mode: number): void {
-  try {
-    chmodSync(path, mode);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EPERM') throw error;
-  }
-}
+/** A file that a container or another account has written keeps its own mode. */
+export const changeMode = (path: string, mode: number): void => unlessRefused(() => chmodSync(path, mode));

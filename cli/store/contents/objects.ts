@@ -21,6 +21,7 @@ import { cloneFile, createFile, statsAt, temporaryPath, uniqueEnding } from '../
 import { isSame, letTickPass, mayBeMapped, mayChangeUnseen } from '../disk/stamps.ts';
 import { pause } from '../../../common/pause.ts';
 import { renameOver } from '../../../common/rename-over.ts';
+import { unlessRefused } from '../../../common/unless-refused.ts';
 
 /** Above this number of files, flushing the whole file system is faster than single fsyncs. */
 const fewFiles = 1000;
@@ -192,7 +193,7 @@ export class ObjectWriter {
       const final = objectPath(this.folder, hash);
       if (this.isKnown(hash, size)) rmSync(temporary, { force: true });
       else {
-        chmodSync(temporary, readOnly);
+        unlessRefused(() => chmodSync(temporary, readOnly));
         this.waiting.set(final, temporary);
       }
       return { hash, size };

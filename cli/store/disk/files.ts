@@ -4,6 +4,7 @@ import {
   constants,
   copyFileSync,
   fdatasyncSync,
+  fstatSync,
   lstatSync,
   mkdirSync,
   openSync,
@@ -16,6 +17,8 @@ import { dirname, join } from 'node:path';
 import { diskPath } from '../../disk-names.ts';
 import { syncFolder } from '../../durable.ts';
 import { renameOver } from '../../../common/rename-over.ts';
+import { isSettingRefused } from '../../../common/unless-refused.ts';
+import { copyAndHash, withFile } from './digest.ts';
 
 /** Unique for each process and thread. */
 const own = `${process.pid}-${Math.random().toString(36).slice(2)}`;
@@ -115,6 +118,18 @@ export function currentFolder(): string | undefined {
     return process.cwd();
   } catch {
     return undefined;
+  }
+}
+
+/** Copies a file to a free path, with its mode and, where the disk can, as a clone. */
+export function copyFile(from: string, to: PathLike): void {
+  try {
+    copyFileSync(from, to, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
+  } catch (error) {
+    if (!isSettingRefused(error)) throw error;
+    withFile(openSync(from, 'r'), (source) =>
+      withFile(openSync(to, 'wx', fstatSync(source).mode), (target) => copyAndHash(source, target)),
+    );
   }
 }
 

@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { renameOver } from '../../../common/rename-over.ts';
+import { isSettingRefused, unlessRefused } from '../../../common/unless-refused.ts';
 import type { DirEntry, FileStatus, HostSyncCall } from '../shared/bridge.ts';
 import type { Answers, SyncAnswers } from './answers.ts';
 import { removeTemporary } from './run-folder.ts';
@@ -75,7 +77,7 @@ export function replaceFile(path: string, data: string | Uint8Array): void {
   const beside = besideOf(target);
   try {
     fs.writeFileSync(beside, data, { flush: true, mode });
-    if (mode !== undefined) fs.chmodSync(beside, mode);
+    if (mode !== undefined) unlessRefused(() => fs.chmodSync(beside, mode!));
     renameOver(beside, target);
   } catch (error) {
     fs.rmSync(beside, { force: true });
@@ -133,18 +135,44 @@ export const manyFilesCalls: SyncAnswers<'lstatMany'> = {
   lstatMany: (paths) => paths.map(lstatOrNull),
 };
 
+type Filter = (from: string, to: string) => boolean | Promise<boolean>;
+
+async function copyAll(from: string, to: string, filter?: Filter): Promise<void> {
+  try {
+    await fs.promises.cp(from, to, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true, filter });
+  } catch (error) {
+    if (!isSettingRefused(error)) throw error;
+    await copyContents(from, to, filter);
+  }
+}
+
+/** For disks that refuse modes and times, without which `cp` copies nothing. */
+async function copyContents(from: string, to: string, filter: Filter = () => true): Promise<void> {
+  if (!(await filter(from, to))) return;
+  const stats = await fs.promises.lstat(from);
+  if (stats.isDirectory()) {
+    await fs.promises.mkdir(to, { recursive: true });
+    for (const name of await fs.promises.readdir(from)) await copyContents(join(from, name), join(to, name), filter);
+  } else if (stats.isSymbolicLink()) {
+    await fs.promises.rm(to, { force: true });
+    await fs.promises.symlink(await fs.promises.readlink(from), to);
+  } else {
+    refuseEndless(from, stats);
+    await pipeline(fs.createReadStream(from), fs.createWriteStream(to));
+  }
+}
+
 /** Copies that aren't complete yet. Whoever closes the last window meanwhile ends them. */
 const copying = new Set<string>();
 process.once('exit', () => copying.forEach(removeTemporary));
 
 /** A new file or folder gets its name only when it is complete, so that no half one is taken for the whole. */
-export async function copy(from: string, to: string, filter?: fs.CopyOptions['filter']): Promise<void> {
-  const options: fs.CopyOptions = { recursive: true, verbatimSymlinks: true, preserveTimestamps: true, filter };
-  if (lstatOrNull(to)) return fs.promises.cp(from, to, options);
+export async function copy(from: string, to: string, filter?: Filter): Promise<void> {
+  if (lstatOrNull(to)) return copyAll(from, to, filter);
   const beside = besideOf(to);
   copying.add(beside);
   try {
-    await fs.promises.cp(from, beside, options);
+    await copyAll(from, beside, filter);
     await fs.promises.rename(beside, to);
   } catch (error) {
     throw namedAs(to, beside, error);
