@@ -9,9 +9,12 @@ import {
   type CreateWorkspaceSession,
   resolveSessionTargetPath,
 } from './create-workspace-model.ts';
-import { freeClientName } from './moved-client.ts';
+import { findOtherOwner, freeClientName } from './moved-client.ts';
 
 export type ClientCreationOutcome = { kind: 'created' } | { kind: 'cancelled' } | { kind: 'failed'; message: string };
+
+const belongsTo = (owner: string): string =>
+  `This folder is a workspace of ${owner}. Choose another name or place. If it is yours, delete ".xqconfig" there first.`;
 
 /** Gives the folder of a new workspace its client on the server. */
 @Injectable({ providedIn: 'root' })
@@ -24,11 +27,13 @@ export class ClientCreation {
   async createXQClient(session: CreateWorkspaceSession): Promise<ClientCreationOutcome> {
     if (!session.connection)
       return { kind: 'failed', message: 'Invalid configuration, expected XQ connection but not found.' };
-    // A client that follows its folder finds there what it has.
-    const isKnown = session.isNewOrvikWorkspace || session.createRoot;
-    if (!isKnown && !(await this.confirmExistingFiles())) return { kind: 'cancelled' };
     const workdir = resolveSessionTargetPath(session);
     try {
+      const owner = await findOtherOwner(this.xqClientService, session.connection, workdir);
+      if (owner) return { kind: 'failed', message: belongsTo(owner) };
+      // A client that follows its folder finds there what it has.
+      const isKnown = session.isNewOrvikWorkspace || session.createRoot;
+      if (!isKnown && !(await this.confirmExistingFiles())) return { kind: 'cancelled' };
       await this.connect(workdir, session, session.connection);
       await this.ovkWorkspaceUIFlowService.ignoreDir(workdir, '.orvik', true);
       await this.ovkWorkspaceUIFlowService.ignoreFile(workdir, '.xqconfig', true);

@@ -38,6 +38,24 @@ async function isAtHome(client: ProtoXQClientsResponse): Promise<boolean> {
   return (await cmdDescribeConfig({ workdir })).getClient() === client.getClient();
 }
 
+/**
+ * Who has a folder as their workspace, if that is somebody else: what they haven't submitted would go on under another name. The
+ * folder's own settings may name a user who is called otherwise by now, so the server tells.
+ */
+export async function findOtherOwner(
+  clients: XQClientService,
+  account: ServerAccount,
+  workdir: string,
+): Promise<string | undefined> {
+  if (!(await pathExists(workdir))) return undefined;
+  const config = await cmdDescribeConfig({ workdir });
+  const isOwn = canonicalPath(parentPath(config.getGetxqconfigfile())) === canonicalPath(workdir);
+  if (!isOwn || config.getUser() === account.xquser) return undefined;
+  const found = await clients.listClients({ workdir: '~', ...account }, { filter: config.getClient() });
+  const owner = found.find((client) => client.getClient() === config.getClient())?.getOwner();
+  return owner === account.xquser ? undefined : owner;
+}
+
 /** A name for the client of a folder that keeps its own name, which somebody else's client may have. */
 export async function freeClientName(
   clients: XQClientService,

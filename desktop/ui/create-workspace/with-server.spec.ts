@@ -249,6 +249,34 @@ it('counts with no client in a folder that it has left, or that is gone', async 
   expect([await made, await clientOf(after)]).toEqual([1, 'pier']);
 });
 
+it('takes no folder from somebody else who works here, but goes on in that of a person with a new name', async () => {
+  const folder = `${home}/Documents/Ravelint Orvik/quay`;
+  const create = async (): Promise<void> => {
+    await shows(canCreate('createxq'));
+    await click('id-orvik-createxq-clickable-create');
+  };
+  await makeClient(server.xqport, folder, 'bob');
+  await cmdLogout({ ...server, xquser: 'bob' });
+  const config = readFileSync(`${folder}/.xqconfig`, 'utf8');
+  const end = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.New, ...server });
+  await shows(() => expect(field('id-orvik-createxq-clickable-workspace-name')).not.toBeNull());
+  await fill('id-orvik-createxq-clickable-workspace-name', 'quay');
+  await fill('id-orvik-createxq-clickable-depot-input', 'depot');
+  await fill('id-orvik-createxq-clickable-stream-input', '//depot/main');
+  await create();
+  await shows(() => expect(state().lastError).toContain('This folder is a workspace of bob.'));
+  expect(readFileSync(`${folder}/.xqconfig`, 'utf8')).toBe(config);
+
+  await makeClient(server.xqport, `${home}/Documents/Ravelint Orvik/pier`);
+  const own = `${home}/Documents/Ravelint Orvik/pier/.xqconfig`;
+  writeFileSync(own, readFileSync(own, 'utf8').replace('ann', 'annie'));
+  await TestBed.inject(ConsolidatedServerService).discoverClients(server.xqport, server.xquser);
+  await shows(() => expect(field('id-orvik-createxq-clickable-workspace-name')).not.toBeNull());
+  await fill('id-orvik-createxq-clickable-workspace-name', 'pier');
+  await create();
+  expect([await end, readFileSync(own, 'utf8')]).toEqual([1, expect.not.stringContaining('annie')]);
+});
+
 it('completes a workspace whose versions could not be set up the first time, as on a full disk', async () => {
   const folder = `${home}/Documents/Ravelint Orvik/quay`;
   await makeClient(server.xqport, folder);
