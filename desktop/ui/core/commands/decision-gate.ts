@@ -27,7 +27,7 @@ export interface GateOption {
   enabled: boolean;
   /** Why a disabled option can't be chosen. */
   disabledReason?: string;
-  /** Tells calling programs that this answer discards work; nothing on the screen follows from it. */
+  /** This answer discards work: programs are told, and people can't pick it before they could see it. */
   destructive?: boolean;
   renderAsDangerous?: boolean;
   /** Shows the option as a checkbox on the option before it; ticking it turns that button into this answer. */
