@@ -11,10 +11,11 @@ let writtenAt = -Infinity;
  */
 export const isWriting = (): boolean => performance.now() - writtenAt < LONGEST_SEARCH_MS;
 
-/** A letter is never a command here. Digits and blanks can be: outside fields they only go on with a text. */
+/** Letters are always text: no command here is a letter alone. Numbers and blanks can answer, unless a text goes on with them. */
 function follow(event: KeyboardEvent): void {
-  const isHeld = event.ctrlKey || event.metaKey || event.altKey;
-  if (/^(?:.|Process)$/u.test(event.key) && !isHeld) {
+  const pressesButton = event.key === ' ' && document.activeElement?.closest('button');
+  const isText = /^(?:.|Process)$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+  if (isText && !pressesButton) {
     if (/\p{L}/u.test(event.key) || isTypingInField(event) || isWriting()) writtenAt = performance.now();
   } else if (!/^(?:Shift|AltGraph|CapsLock|Dead|Backspace)$/.test(event.key)) stop();
 }
