@@ -146,20 +146,21 @@ async function copyAll(from: string, to: string, filter?: Filter): Promise<void>
   }
 }
 
-/** For disks that refuse modes and times, without which `cp` copies nothing. */
+/** For disks that refuse modes or times, without which `cp` copies nothing. */
 async function copyContents(from: string, to: string, filter: Filter = () => true): Promise<void> {
   if (!(await filter(from, to))) return;
   const stats = await fs.promises.lstat(from);
   if (stats.isDirectory()) {
     await fs.promises.mkdir(to, { recursive: true });
     for (const name of await fs.promises.readdir(from)) await copyContents(join(from, name), join(to, name), filter);
-  } else if (stats.isSymbolicLink()) {
-    await fs.promises.rm(to, { force: true });
-    await fs.promises.symlink(await fs.promises.readlink(from), to);
-  } else {
-    refuseEndless(from, stats);
-    await pipeline(fs.createReadStream(from), fs.createWriteStream(to));
+    return;
   }
+  // What is there may be a link, or read-only.
+  await fs.promises.rm(to, { force: true });
+  if (stats.isSymbolicLink()) return fs.promises.symlink(await fs.promises.readlink(from), to);
+  refuseEndless(from, stats);
+  await pipeline(fs.createReadStream(from, { highWaterMark: 2 ** 20 }), fs.createWriteStream(to));
+  unlessRefused(() => fs.utimesSync(to, stats.atime, stats.mtime));
 }
 
 /** Copies that aren't complete yet. Whoever closes the last window meanwhile ends them. */

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage } from '../backend/index.ts';
 import { ConsolidatedServerService, XQClientService } from '../connection/index.ts';
+import { canonicalPath } from '../core/index.ts';
 import { OvkWorkspaceUIFlowService } from '../versions/index.ts';
 import { openGenericModal } from '../widgets/index.ts';
 import {
@@ -13,9 +14,6 @@ import { findOtherOwner, freeClientName } from './moved-client.ts';
 
 export type ClientCreationOutcome = { kind: 'created' } | { kind: 'cancelled' } | { kind: 'failed'; message: string };
 
-const belongsTo = (owner: string): string =>
-  `This folder is a workspace of ${owner}. Choose another name or place. If it is yours, delete ".xqconfig" there first.`;
-
 /** Gives the folder of a new workspace its client on the server. */
 @Injectable({ providedIn: 'root' })
 export class ClientCreation {
@@ -24,16 +22,21 @@ export class ClientCreation {
   private readonly consolidatedServerService = inject(ConsolidatedServerService);
   private readonly ovkWorkspaceUIFlowService = inject(OvkWorkspaceUIFlowService);
 
-  async createXQClient(session: CreateWorkspaceSession): Promise<ClientCreationOutcome> {
+  /** `start` is the folder on which somebody began, if any. */
+  async createXQClient(session: CreateWorkspaceSession, start = ''): Promise<ClientCreationOutcome> {
     if (!session.connection)
       return { kind: 'failed', message: 'Invalid configuration, expected XQ connection but not found.' };
     const workdir = resolveSessionTargetPath(session);
     try {
       const owner = await findOtherOwner(this.xqClientService, session.connection, workdir);
-      if (owner) return { kind: 'failed', message: belongsTo(owner) };
+      // Whoever began on the folder itself means it, and may have got a new name on the server.
+      if (owner && canonicalPath(start) !== canonicalPath(workdir)) {
+        const way = 'Choose another name or place. If it is yours, begin with a right-click on it.';
+        return { kind: 'failed', message: `This folder is a workspace of ${owner}. ${way}` };
+      }
       // A client that follows its folder finds there what it has.
       const isKnown = session.isNewOrvikWorkspace || session.createRoot;
-      if (!isKnown && !(await this.confirmExistingFiles())) return { kind: 'cancelled' };
+      if ((owner || !isKnown) && !(await this.confirmExistingFiles(owner))) return { kind: 'cancelled' };
       await this.connect(workdir, session, session.connection);
       await this.ovkWorkspaceUIFlowService.ignoreDir(workdir, '.orvik', true);
       await this.ovkWorkspaceUIFlowService.ignoreFile(workdir, '.xqconfig', true);
@@ -69,11 +72,13 @@ export class ClientCreation {
     void this.consolidatedServerService.discoverClients(xqport, xquser);
   }
 
-  private async confirmExistingFiles(): Promise<boolean> {
+  private async confirmExistingFiles(owner: string): Promise<boolean> {
+    const change = `This folder is a workspace of ${owner}. What they have not submitted will go on under your name.\n\n`;
     const answer = await openGenericModal(this.dialog, {
       title: 'Files Exist',
-      infoMessage: 'Files exist locally and on the server that may not be the same, are you sure?',
+      infoMessage: `${owner ? change : ''}Files exist locally and on the server that may not be the same, are you sure?`,
       actions: [{ id: 0, label: 'Proceed', buttonType: 'primary' }],
+      enterCancels: owner !== '',
     });
     return answer?.proceed ?? false;
   }

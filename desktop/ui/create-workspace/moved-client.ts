@@ -38,22 +38,28 @@ async function isAtHome(client: ProtoXQClientsResponse): Promise<boolean> {
   return (await cmdDescribeConfig({ workdir })).getClient() === client.getClient();
 }
 
+/** Whether the server knows this folder of this machine as the home of a client. */
+const isHomeOf = (client: ProtoXQClientsResponse, folder: string): boolean =>
+  client.getHost() === host().boot.hostname && canonicalPath(client.getRoot()) === canonicalPath(folder);
+
 /**
- * Who has a folder as their workspace, if that is somebody else: what they haven't submitted would go on under another name. The
- * folder's own settings may name a user who is called otherwise by now, so the server tells.
+ * Who has a folder as their workspace, if that is somebody else; else an empty text. Its settings may name a user who is called
+ * otherwise by now, which only the server knows.
  */
 export async function findOtherOwner(
   clients: XQClientService,
   account: ServerAccount,
   workdir: string,
-): Promise<string | undefined> {
-  if (!(await pathExists(workdir))) return undefined;
+): Promise<string> {
+  if (!(await pathExists(workdir))) return '';
   const config = await cmdDescribeConfig({ workdir });
   const isOwn = canonicalPath(parentPath(config.getGetxqconfigfile())) === canonicalPath(workdir);
-  if (!isOwn || config.getUser() === account.xquser) return undefined;
-  const found = await clients.listClients({ workdir: '~', ...account }, { filter: config.getClient() });
-  const owner = found.find((client) => client.getClient() === config.getClient())?.getOwner();
-  return owner === account.xquser ? undefined : owner;
+  if (!isOwn || config.getUser() === account.xquser) return '';
+  const name = config.getClient();
+  const found = await clients.listClients({ workdir: '~', ...account }, { filter: name });
+  const home = found.find((client) => client.getClient() === name && isHomeOf(client, workdir));
+  const owner = home?.getOwner() ?? config.getUser();
+  return owner === account.xquser ? '' : owner;
 }
 
 /** A name for the client of a folder that keeps its own name, which somebody else's client may have. */
@@ -64,10 +70,10 @@ export async function freeClientName(
   root: string,
 ): Promise<string> {
   const found = await clients.listClients({ workdir: '~', ...account }, { filter: name });
-  // A client in this very folder comes from a try that a later step has failed.
-  const isHere = (client: ProtoXQClientsResponse): boolean =>
-    client.getHost() === host().boot.hostname && canonicalPath(client.getRoot()) === canonicalPath(root);
-  const taken = new Set(found.filter((client) => !isHere(client)).map((client) => client.getClient()));
+  // One's own client in this very folder comes from a try that a later step has failed.
+  const isOwn = (client: ProtoXQClientsResponse): boolean =>
+    isHomeOf(client, root) && client.getOwner() === account.xquser;
+  const taken = new Set(found.filter((client) => !isOwn(client)).map((client) => client.getClient()));
   if (!taken.has(name)) return name;
   const own = `${name}_${account.xquser}`;
   for (let count = 1; ; count++) {

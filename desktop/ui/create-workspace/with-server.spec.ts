@@ -34,7 +34,7 @@ import { makeWorkspace } from '../testing/workspace.ts';
 import { CreateWorkspaceMode } from './create-workspace-model.ts';
 import { CreateWorkspaceState } from './create-workspace-state.ts';
 import { CreateWorkspaceUIFlowService } from './create-workspace-ui-flow.service.ts';
-import { findMovedClient, freeClientName } from './moved-client.ts';
+import { findMovedClient, findOtherOwner, freeClientName } from './moved-client.ts';
 
 const server = { xqport: 'localhost:1721', xquser: 'ann' };
 let home: string;
@@ -249,32 +249,37 @@ it('counts with no client in a folder that it has left, or that is gone', async 
   expect([await made, await clientOf(after)]).toEqual([1, 'pier']);
 });
 
-it('takes no folder from somebody else who works here, but goes on in that of a person with a new name', async () => {
+it('takes no folder from somebody else by its name, and asks whoever begins on it', async () => {
   const folder = `${home}/Documents/Ravelint Orvik/quay`;
+  await makeClient(server.xqport, folder, 'bob');
+  await makeWorkspace(folder);
+  await cmdLogout({ ...server, xquser: 'bob' });
   const create = async (): Promise<void> => {
+    await fill('id-orvik-createxq-clickable-depot-input', 'depot');
+    await fill('id-orvik-createxq-clickable-stream-input', '//depot/main');
     await shows(canCreate('createxq'));
     await click('id-orvik-createxq-clickable-create');
   };
-  await makeClient(server.xqport, folder, 'bob');
-  await cmdLogout({ ...server, xquser: 'bob' });
-  const config = readFileSync(`${folder}/.xqconfig`, 'utf8');
-  const end = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.New, ...server });
+  const chance = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.New, ...server });
   await shows(() => expect(field('id-orvik-createxq-clickable-workspace-name')).not.toBeNull());
   await fill('id-orvik-createxq-clickable-workspace-name', 'quay');
-  await fill('id-orvik-createxq-clickable-depot-input', 'depot');
-  await fill('id-orvik-createxq-clickable-stream-input', '//depot/main');
   await create();
-  await shows(() => expect(state().lastError).toContain('This folder is a workspace of bob.'));
-  expect(readFileSync(`${folder}/.xqconfig`, 'utf8')).toBe(config);
+  const dialog = (): string => document.querySelector('[role=dialog]')?.textContent ?? '';
+  await shows(() => expect(dialog()).toContain('This folder is a workspace of bob.'));
+  expect(await clientOf(folder)).toBe('quay');
+  await click('id-orvik-createxq-clickable-back');
+  await chance;
 
-  await makeClient(server.xqport, `${home}/Documents/Ravelint Orvik/pier`);
-  const own = `${home}/Documents/Ravelint Orvik/pier/.xqconfig`;
-  writeFileSync(own, readFileSync(own, 'utf8').replace('ann', 'annie'));
-  await TestBed.inject(ConsolidatedServerService).discoverClients(server.xqport, server.xquser);
-  await shows(() => expect(field('id-orvik-createxq-clickable-workspace-name')).not.toBeNull());
-  await fill('id-orvik-createxq-clickable-workspace-name', 'pier');
+  const meant = flow.openCreateWorkspaceDialog({ mode: CreateWorkspaceMode.New, workdir: folder, ...server });
+  await shows(() => expect(field('id-orvik-createxq-clickable-depot-input')).not.toBeNull());
   await create();
-  expect([await end, readFileSync(own, 'utf8')]).toEqual([1, expect.not.stringContaining('annie')]);
+  await shows(() => expect(dialog()).toContain('This folder is a workspace of bob.'));
+  await click('id-orvik-generic-modal-clickable-action-0');
+  expect([await meant, await clientOf(folder)]).toEqual([1, 'quay_ann']);
+
+  // The server knows people whose settings still have their old name.
+  writeFileSync(`${folder}/.xqconfig`, readFileSync(`${folder}/.xqconfig`, 'utf8').replace(/=ann$/m, '=annie'));
+  expect(await findOtherOwner(TestBed.inject(XQClientService), server, folder)).toBe('');
 });
 
 it('completes a workspace whose versions could not be set up the first time, as on a full disk', async () => {

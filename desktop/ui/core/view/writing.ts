@@ -1,7 +1,7 @@
 import { isTypingInField } from './typing-in-field.ts';
 
-/** So long somebody may look for the next key of a text. */
-const LONGEST_SEARCH_MS = 2000;
+/** Who sees a question in the middle of a text needs longer than this to read it. */
+const LONGEST_PAUSE_MS = 1500;
 
 let writtenAt = -Infinity;
 
@@ -9,20 +9,25 @@ let writtenAt = -Infinity;
  * Whether somebody is in the middle of a text. They may not have seen yet what has come up meanwhile, so no key of the text is
  * an answer to that.
  */
-export const isWriting = (): boolean => performance.now() - writtenAt < LONGEST_SEARCH_MS;
+export const isWriting = (pause = LONGEST_PAUSE_MS): boolean => performance.now() - writtenAt < pause;
 
-/** Letters are always text: no command here is a letter alone. Numbers and blanks can answer, unless a text goes on with them. */
+const goOn = (): void => void (writtenAt = performance.now());
+/** Whoever clicks, or presses a key that is no text, means what comes next. */
+const stop = (): void => void (writtenAt = -Infinity);
+
 function follow(event: KeyboardEvent): void {
-  const pressesButton = event.key === ' ' && document.activeElement?.closest('button');
-  const isText = /^(?:.|Process)$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-  if (isText && !pressesButton) {
-    if (/\p{L}/u.test(event.key) || isTypingInField(event) || isWriting()) writtenAt = performance.now();
-  } else if (!/^(?:Shift|AltGraph|CapsLock|Dead|Backspace)$/.test(event.key)) stop();
-}
-
-/** Whoever clicks, or presses any other key, has done with the text and means what comes next. */
-function stop(): void {
-  writtenAt = -Infinity;
+  const { key } = event;
+  const isHeld = event.ctrlKey || event.metaKey;
+  if (isTypingInField(event)) {
+    const isNewLine = key === 'Enter' && !isHeld && document.activeElement!.matches('textarea');
+    if (!isNewLine && /^(?:Enter|Tab|Escape|F\d+)$/.test(key)) stop();
+    else goOn();
+    return;
+  }
+  const pressesButton = key === ' ' && document.activeElement?.closest('button');
+  if (isHeld || pressesButton || !/^(?:.|Shift|Alt|AltGraph|CapsLock|Dead|Process|Backspace)$/u.test(key)) stop();
+  // No command is a letter alone. A number can be an answer, also one that is pressed again and again.
+  else if (/^\p{L}$/u.test(key) || (/^\P{N}$/u.test(key) && isWriting())) goOn();
 }
 
 addEventListener('keydown', follow, true);

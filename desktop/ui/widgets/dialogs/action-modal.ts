@@ -164,6 +164,8 @@ export interface ActionModalResult {
     }
     .check-line {
       margin-top: var(--space);
+      /* Also at once where the answer itself has to be seen first. */
+      pointer-events: auto;
     }
     .link {
       display: inline-flex;

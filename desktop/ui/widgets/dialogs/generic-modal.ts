@@ -139,6 +139,6 @@ export function openGenericModal(
 ): Promise<GenericModalResult | undefined> {
   // The Enter key takes the next step, unless that loses work. The end of a text takes none.
   const first = !data.hideCancel && isRisky(data) ? 'cancel' : 'action-0';
-  const autoFocus = isWriting() ? 'dialog' : `#id-orvik-generic-modal-clickable-${first} button`;
+  const autoFocus = isWriting(Infinity) ? 'dialog' : `#id-orvik-generic-modal-clickable-${first} button`;
   return openDialog(dialog, GenericModalComponent, data, { width, autoFocus, disableClose: data.hideCancel });
 }
