@@ -31,8 +31,8 @@ export class ClientCreation {
       const owner = await findOtherOwner(this.xqClientService, session.connection, workdir);
       // Whoever began on the folder itself means it, and may have got a new name on the server.
       if (owner && canonicalPath(start) !== canonicalPath(workdir)) {
-        const way = 'Choose another name or place. If it is yours, begin with a right-click on it.';
-        return { kind: 'failed', message: `This folder is a workspace of ${owner}. ${way}` };
+        const ways = 'Choose another name or place. If it is yours, right-click it and choose "Create Workspace...".';
+        return { kind: 'failed', message: `This folder is a workspace of ${owner}. ${ways}` };
       }
       // A client that follows its folder finds there what it has.
       const isKnown = session.isNewOrvikWorkspace || session.createRoot;
