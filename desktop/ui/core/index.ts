@@ -197,5 +197,5 @@ export { SafePipe } from './view/safe.pipe.ts';
 export { DOUBLE_CLICK_MS, swallowSecondClick } from './view/second-click.ts';
 export { showErrorSnackbar, showInfoSnackbar } from './view/snackbars.ts';
 export { isTypingInField } from './view/typing-in-field.ts';
-export { isWriting } from './view/writing.ts';
+export { hasWritten, isWriting } from './view/writing.ts';
 export { type News, newsOf, WorkdirValue } from './workdir-value.ts';

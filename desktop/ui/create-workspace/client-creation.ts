@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage } from '../backend/index.ts';
 import { ConsolidatedServerService, XQClientService } from '../connection/index.ts';
-import { canonicalPath } from '../core/index.ts';
 import { OvkWorkspaceUIFlowService } from '../versions/index.ts';
 import { openGenericModal } from '../widgets/index.ts';
 import {
@@ -22,15 +21,14 @@ export class ClientCreation {
   private readonly consolidatedServerService = inject(ConsolidatedServerService);
   private readonly ovkWorkspaceUIFlowService = inject(OvkWorkspaceUIFlowService);
 
-  /** `start` is the folder on which somebody began, if any. */
-  async createXQClient(session: CreateWorkspaceSession, start = ''): Promise<ClientCreationOutcome> {
+  /** `isMeant` is for whoever began on the folder itself: they may have got a new name on the server. */
+  async createXQClient(session: CreateWorkspaceSession, isMeant: boolean): Promise<ClientCreationOutcome> {
     if (!session.connection)
       return { kind: 'failed', message: 'Invalid configuration, expected XQ connection but not found.' };
     const workdir = resolveSessionTargetPath(session);
     try {
       const owner = await findOtherOwner(this.xqClientService, session.connection, workdir);
-      // Whoever began on the folder itself means it, and may have got a new name on the server.
-      if (owner && canonicalPath(start) !== canonicalPath(workdir)) {
+      if (owner && !isMeant) {
         const ways = 'Choose another name or place. If it is yours, right-click it and choose "Create Workspace...".';
         return { kind: 'failed', message: `This folder is a workspace of ${owner}. ${ways}` };
       }

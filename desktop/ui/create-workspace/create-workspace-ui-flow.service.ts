@@ -166,7 +166,10 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
         return created;
       }
       session = result.session;
-      const outcome = await this.create(session, data.workdir);
+      // Not met by a name that somebody typed.
+      const isMeant =
+        data.workdir !== undefined && canonicalPath(data.workdir) === canonicalPath(resolveSessionTargetPath(session));
+      const outcome = await this.create(session, isMeant);
       if (outcome.kind === 'created') {
         this.createWsState.clear();
         return created;
@@ -199,7 +202,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
   }
 
   /** First the client on the server, then the local versions. What the dialog knew of the folder may be old by now. */
-  private async create(session: CreateWorkspaceSession, start?: string): Promise<ClientCreationOutcome> {
+  private async create(session: CreateWorkspaceSession, isMeant: boolean): Promise<ClientCreationOutcome> {
     const workdir = resolveSessionTargetPath(session);
     if (await this.storeCreation.refusesFolder(workdir)) return { kind: 'failed', message: '' };
     const isNewOrvikWorkspace = !(await isWorkspace(workdir));
@@ -212,7 +215,7 @@ export class CreateWorkspaceUIFlowService implements CreateWorkspaceFlow {
     this.createWsState.setFields({ name, parentDir, depot, stream, resolvedPath: workdir });
     this.createWsState.setFields({ clientName: session.template ?? session.clientName ?? '' });
     this.createWsState.setStep(CreateWorkspaceStep.Creating);
-    const outcome = await this.clientCreation.createXQClient({ ...session, isNewOrvikWorkspace }, start);
+    const outcome = await this.clientCreation.createXQClient({ ...session, isNewOrvikWorkspace }, isMeant);
     if (outcome.kind !== 'created') return outcome;
     if (isNewOrvikWorkspace)
       await this.storeCreation.createWorkspace({ workdir, workspaceName: name, client: session.clientName || name });

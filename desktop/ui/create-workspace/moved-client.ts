@@ -53,13 +53,12 @@ export async function findOtherOwner(
 ): Promise<string> {
   if (!(await pathExists(workdir))) return '';
   const config = await cmdDescribeConfig({ workdir });
-  const isOwn = canonicalPath(parentPath(config.getGetxqconfigfile())) === canonicalPath(workdir);
-  if (!isOwn || config.getUser() === account.xquser) return '';
-  const name = config.getClient();
-  const found = await clients.listClients({ workdir: '~', ...account }, { filter: name });
-  const home = found.find((client) => client.getClient() === name && isHomeOf(client, workdir));
-  const owner = home?.getOwner() ?? config.getUser();
-  return owner === account.xquser ? '' : owner;
+  const hasSettings = canonicalPath(parentPath(config.getGetxqconfigfile())) === canonicalPath(workdir);
+  if (!hasSettings || config.getUser() === account.xquser) return '';
+  const { hostname } = host().boot;
+  const found = await clients.listClients({ workdir: '~', ...account }, { hostname });
+  const owners = found.filter((client) => isHomeOf(client, workdir)).map((client) => client.getOwner());
+  return owners.includes(account.xquser) ? '' : (owners[0] ?? config.getUser());
 }
 
 /** A name for the client of a folder that keeps its own name, which somebody else's client may have. */

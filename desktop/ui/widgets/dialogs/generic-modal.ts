@@ -4,7 +4,7 @@ import {
   AppButtonComponent,
   DIALOG_WIDTH,
   DialogFrameComponent,
-  isWriting,
+  hasWritten,
   openDialog,
   type ButtonType,
 } from '../../core/index.ts';
@@ -35,10 +35,6 @@ export interface GenericModalResult {
   action: GenericModalAction;
   checkboxValues: Record<string, boolean>;
 }
-
-/** Whether the first action loses work. */
-const isRisky = ({ enterCancels, actions }: GenericModalData): boolean =>
-  enterCancels === true || actions[0]?.buttonType === 'warning';
 
 const noAction: GenericModalAction = { label: '', id: -1, buttonType: 'primary' };
 
@@ -90,7 +86,7 @@ const noAction: GenericModalAction = { label: '', id: -1, buttonType: 'primary' 
       @for (action of data.actions; track $index) {
         <orvik-button
           dialogConfirm
-          [class.risky]="isRisky"
+          class="risky"
           [buttonType]="action.buttonType"
           [label]="action.label"
           [id]="'id-orvik-generic-modal-clickable-action-' + $index"
@@ -118,7 +114,6 @@ export class GenericModalComponent {
   protected readonly checkboxValues: Record<string, boolean> = Object.fromEntries(
     (this.data.checkboxes ?? []).map(({ id, defaultChecked = false }) => [id, defaultChecked]),
   );
-  protected readonly isRisky = isRisky(this.data);
   protected readonly pointerOnVideo = signal(false);
   protected readonly videoFailed = signal(false);
 
@@ -137,8 +132,9 @@ export function openGenericModal(
   data: GenericModalData,
   width = DIALOG_WIDTH,
 ): Promise<GenericModalResult | undefined> {
-  // The Enter key takes the next step, unless that loses work. The end of a text takes none.
-  const first = !data.hideCancel && isRisky(data) ? 'cancel' : 'action-0';
-  const autoFocus = isWriting(Infinity) ? 'dialog' : `#id-orvik-generic-modal-clickable-${first} button`;
+  // The Enter key takes the next step, unless that loses work. No end of a text does.
+  const isRisky = data.enterCancels || data.actions[0]?.buttonType === 'warning';
+  const first = !data.hideCancel && isRisky ? 'cancel' : 'action-0';
+  const autoFocus = hasWritten() ? 'dialog' : `#id-orvik-generic-modal-clickable-${first} button`;
   return openDialog(dialog, GenericModalComponent, data, { width, autoFocus, disableClose: data.hideCancel });
 }
