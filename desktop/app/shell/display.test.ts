@@ -77,16 +77,22 @@ test(
   },
 );
 
-test('a window that was maximized when it closed opens without a gap', onLinux, async (t) => {
-  const screen = await startScreen();
-  t.after(() => screen.stop());
-  const host = startTestShell({ headless: false, display: screen.display });
-  t.after(() => host.stop());
-  const window = host.shell.open({ bounds: { x: 0, y: 0, width: 1600, height: 999 } });
-  await once(window, 'loaded');
-  // One that covers the whole screen would count as full screen, so the browser leaves a pixel.
-  await standsAt(window, [0, 0, 1600, 999]);
-});
+test(
+  'a window that was maximized opens without a gap, and one from a larger screen where all of it can be seen',
+  onLinux,
+  async (t) => {
+    const screen = await startScreen();
+    t.after(() => screen.stop());
+    const host = startTestShell({ headless: false, display: screen.display });
+    t.after(() => host.stop());
+    // One that covers the whole screen would count as full screen, so the browser leaves a pixel.
+    const maximized = host.shell.open({ bounds: { x: 0, y: 0, width: 1600, height: 999 } });
+    await once(maximized, 'loaded');
+    await standsAt(maximized, [0, 0, 1600, 999]);
+    const fromAside = host.shell.open({ bounds: { x: 1536, y: 0, width: 960, height: 1080 } });
+    await standsAt(fromAside, [320, 0, 960, 1000]);
+  },
+);
 
 test('all of a window is on the screen where the system magnifies everything', onLinux, async (t) => {
   const screen = await startScreen();

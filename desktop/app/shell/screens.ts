@@ -59,11 +59,12 @@ export function centred({ width, height }: Pick<Rect, 'width' | 'height'>, area:
 }
 
 /**
- * Where the system magnifies windows, their pixels are larger than those that screens are measured in: `scale` times. So a new
- * window, which is put in the middle of a screen, would stand outside, and one from before the system did so can be too large.
- * Others stay where somebody has left them, as long as their buttons can be reached.
+ * Brings a window back that was closed on a larger screen. Where the system magnifies windows, their pixels are larger than those
+ * that screens are measured in: `scale` times. So a new window, which is put in the middle of a screen, would stand outside, and
+ * one from before the system did so can be too large. Others stay where somebody has left them, as long as their buttons can be
+ * reached.
  */
-export function magnified(bounds: Rect, scale: number, workAreas: readonly Rect[]): Rect {
+export function reachable(bounds: Rect, scale: number, workAreas: readonly Rect[]): Rect {
   const screen = nearestScreen({ workAreas }, bounds);
   const isNew = isDeepStrictEqual(bounds, centred(bounds, screen));
   const buttons = { x: (bounds.x + bounds.width) * scale, y: bounds.y * scale };
