@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs';
 import { setComplete } from '../../server/clients.ts';
+import { foldedIn } from '../../paths.ts';
 import { contentPath } from '../../server/contents.ts';
 import { fileFinder } from '../../server/disk.ts';
 import { hadBelow } from '../../server/have.ts';
@@ -34,11 +35,16 @@ export function findArrived(work: Work): Arrived[] {
     waiting.map(({ path }) => path),
   );
   const fileAt = fileFinder(work);
+  const fold = foldedIn(paths.root);
+  const keyOf = (local: string, hash = ''): string => `${hash} ${fold(local)}`;
+  const going = new Set(waiting.flatMap(({ local, rev }) => (rev ? [] : keyOf(local, had.get(local)?.hash))));
   return waiting.flatMap(({ local, path, rev }): Arrived[] => {
     const [stats, before, known = []] = [fileAt(local), had.get(local), revisions.get(path)];
     const mine = stats ? contentAt(paths.absolute(local)) : '';
     const to = known.find((each) => each.rev === rev);
     const isThere = to ? stats && mine === to.hash && !runsOtherwise(work, stats, to) : !stats;
+    // A renamed file is found by both names where they differ in the case of letters alone. The next sync renames it once more.
+    if (to && isThere && going.has(keyOf(local, mine))) return [];
     if (isThere && (to || !rev)) return [{ local, path, rev }];
     if (to && isChangedSince(stats, since) && isCutOff(paths.absolute(local), contentPath(server, to.hash))) {
       // The next sync brings it once more.
