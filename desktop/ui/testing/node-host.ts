@@ -33,7 +33,8 @@ export interface NodeHost extends PageHost {
 }
 
 let folder = '';
-const removeFolder = (): void => rmSync(folder, { recursive: true, force: true });
+/** A process of the test before may still be writing there. */
+const removeFolder = (): void => rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 
 /** What every window asks for when it opens. */
 const usualAnswers: ChannelAnswers = { 'get-td-serverinfo': () => null };

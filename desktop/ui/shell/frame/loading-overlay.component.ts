@@ -1,5 +1,7 @@
 import { Component, computed, effect, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
+import { MatDialog } from '@angular/material/dialog';
+import { take } from 'rxjs';
 import { AppButtonComponent, KeyboardKeeper, LoadingOverlayService } from '../../core/index.ts';
 
 /** Covers the window while a long operation runs. */
@@ -23,11 +25,13 @@ export class LoadingOverlayComponent {
   );
 
   constructor() {
-    // What is covered loses the keyboard focus; whoever works by keyboard goes on where they were.
+    // What is covered loses the keyboard focus; people go on where they were, also if a question comes next.
     const isVisible = computed(() => this.state().visible);
     const keyboard = inject(KeyboardKeeper);
+    const dialogsClosed = inject(MatDialog).afterAllClosed.pipe(take(1));
+    const bringBack = (): unknown => setTimeout(() => keyboard.bringBack());
     effect(() => {
-      if (!isVisible()) setTimeout(() => keyboard.bringBack());
+      if (!isVisible()) setTimeout(() => dialogsClosed.subscribe(bringBack));
     });
   }
 

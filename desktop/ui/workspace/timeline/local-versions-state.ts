@@ -18,6 +18,7 @@ import {
   activeExperimentCards,
   type ExperimentCard,
   ExperimentsService,
+  hasRealChanges,
   OvkWorkspaceService,
 } from '../../versions/index.ts';
 import { type LoadingNote, onceFree, TimelineWorkspace } from '../../widgets/index.ts';
@@ -123,7 +124,9 @@ export class LocalVersionsState {
   }
 
   private show(workdir: string): void {
-    if (this.ovkWorkspaceService.getStatusItems(workdir).size) void this.nextVersion.rebuildChangedFilesCache();
+    // That nothing had changed may be wrong by now: the next scan tells.
+    if (hasRealChanges(this.ovkWorkspaceService.getStatusItems(workdir)))
+      void this.nextVersion.rebuildChangedFilesCache();
     this.exchanges.show(workdir);
     this.syncOffer.set(syncOfferOf(this.xqSyncService.getSyncPreview(workdir)?.getContents()));
     this.history.showVersions();
