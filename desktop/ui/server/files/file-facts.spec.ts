@@ -1,5 +1,5 @@
 import { ProtoXQFstatResponse, ProtoXQFstatResponseOtherOpen } from '../../schema/index.ts';
-import { describeLockHolders } from './checkout-facts.ts';
+import { buildCheckoutFacts, describeLockHolders } from './checkout-facts.ts';
 import { lockBadgeOf, openBadgeOf, revisionSuffixOf } from './server-file-badges.ts';
 import { offeredRevisions } from './sync-menu.ts';
 
@@ -71,7 +71,14 @@ it.each([
 });
 
 it('names those who hold locks, and offers revisions, as long as there are few', () => {
-  const holders = [[], ['a'], ['a', 'b'], ['a', 'b', 'c', 'd']].map((lockedBy) => describeLockHolders({ lockedBy }));
+  const holdersAmong = (...others: string[]): string =>
+    describeLockHolders(buildCheckoutFacts(['file'], new Map([['file', record({ others })]])));
+  const holders = [
+    holdersAmong('x'),
+    holdersAmong('a!', 'x'),
+    holdersAmong('a!', 'b!'),
+    holdersAmong('a!', 'b!', 'c!', 'd!'),
+  ];
   expect(holders).toEqual(['somebody else', 'a', 'a and b', 'a, b and 2 others']);
   const [first, second, ...others] = offeredRevisions('5000');
   expect([first, second, others.at(-1), others.length]).toEqual([0, 4951, 5000, 49]);
