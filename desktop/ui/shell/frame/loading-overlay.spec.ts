@@ -1,4 +1,6 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { MatDialog } from '@angular/material/dialog';
 import { LoadingOverlayService } from '../../core/index.ts';
 import { click, drawn, textOf } from '../../testing/dialogs.ts';
 import { mount } from '../../testing/mount.ts';
@@ -35,8 +37,17 @@ it('says how far an operation is, and lets the user cancel one that can be', asy
   expect(document.getElementById('id-orvik-loading-overlay-clickable-cancel')).toBeNull();
 });
 
+@Component({ template: '<button>No</button>' })
+class Question {}
+
+function ask(): void {
+  const question = TestBed.inject(MatDialog).open(Question);
+  setTimeout(() => question.close(), 50);
+}
+
 it.each([
   ['what it covered', 'submit', () => undefined],
+  ['what it covered, once a question has been answered', 'submit', ask],
   ['what follows when that is disabled', 'next', (button: HTMLButtonElement) => (button.disabled = true)],
   ['the same button drawn anew', 'submit', (button: HTMLButtonElement) => button.replaceWith(button.cloneNode(true))],
   ['what follows when all around it is gone', 'next', (button: HTMLButtonElement) => button.parentElement!.remove()],
