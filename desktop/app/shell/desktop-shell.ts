@@ -212,8 +212,9 @@ export class DesktopShell extends EventEmitter<{
       const { width } = await window.frame();
       const scale = (await display.widthOf(id)) / width;
       const screens = await display.workAreas();
-      // X11 names one area without panels for all screens together: a window on one of several may be fine outside it.
-      const mayMove = screens.length === 1 || scale > 1.01;
+      // X11 names one area without panels for all screens together: a window on one of several may be fine outside it. Later
+      // windows stand beside the ones before.
+      const mayMove = scale > 1.01 || (screens.length === 1 && this.windows.length === 1);
       // A window manager may still be changing the size.
       await window.place(mayMove ? reachable(bounds, scale, screens) : bounds);
     }

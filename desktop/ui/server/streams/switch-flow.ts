@@ -74,9 +74,7 @@ export class SwitchFlow {
       return this.streamSteps.refuse('Cannot switch streams with uncommitted changes in the workspace.');
     const answer = await this.askAboutLocalVersions(workdir);
     if ('stops' in answer) return this.streamSteps.end(answer.stops);
-    const openCount = await this.loadingOverlayService.cover('Checking open files...', () =>
-      this.countStillOpen(workdir),
-    );
+    const openCount = await this.steps.lookUp('Checking open files...', () => this.countStillOpen(workdir));
     if (openCount)
       return this.streamSteps.refuse(`Cannot switch streams with ${openCount} open file(s) in the workspace.`);
 
@@ -123,9 +121,9 @@ export class SwitchFlow {
   private async askAboutLocalVersions(workdir: string): Promise<LocalVersionsAnswer> {
     const { length: count } = this.ovkWorkspaceService.getVersions(workdir);
     if (count <= 1) return {};
-    // Covered, since a second click would begin another switch.
     const load = (): Promise<unknown> => this.experimentsService.requestExperiments(workdir);
-    if (!(await this.steps.attemptLong('Loading experiments...', load))) return { stops: StreamResult.Failed };
+    if (!(await this.steps.attempt(() => this.steps.lookUp('Loading experiments...', load))))
+      return { stops: StreamResult.Failed };
     const experiments = this.experimentsService.getExperiments(workdir)?.getContents().getExperimentsList() ?? [];
     const blocking = experiments
       .filter((experiment) => experiment.getId() !== MAIN_EXPERIMENT_ID)

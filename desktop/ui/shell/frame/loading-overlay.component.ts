@@ -2,7 +2,7 @@ import { Component, computed, effect, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatDialog } from '@angular/material/dialog';
 import { take } from 'rxjs';
-import { AppButtonComponent, KeyboardKeeper, LoadingOverlayService } from '../../core/index.ts';
+import { AppButtonComponent, KeyboardKeeper, LoadingOverlayService, returnToPlace } from '../../core/index.ts';
 
 /** Covers the window while a long operation runs. */
 @Component({
@@ -25,13 +25,18 @@ export class LoadingOverlayComponent {
   );
 
   constructor() {
-    // What is covered loses the keyboard focus; people go on where they were, also if a question comes next.
+    // What is covered loses the keyboard focus; whoever works by keyboard goes on where they were.
     const isVisible = computed(() => this.state().visible);
     const keyboard = inject(KeyboardKeeper);
     const dialogsClosed = inject(MatDialog).afterAllClosed.pipe(take(1));
-    const bringBack = (): unknown => setTimeout(() => keyboard.bringBack());
+    // Where a question came next, people may have answered by mouse: they get nothing else in place of what has gone.
+    const bringBackExactly = (): void => returnToPlace(keyboard.findPlaceInPage().slice(0, 1));
     effect(() => {
-      if (!isVisible()) setTimeout(() => dialogsClosed.subscribe(bringBack));
+      if (isVisible()) return;
+      setTimeout(() => {
+        keyboard.bringBack();
+        dialogsClosed.subscribe(() => setTimeout(bringBackExactly));
+      });
     });
   }
 
