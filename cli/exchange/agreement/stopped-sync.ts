@@ -1,6 +1,6 @@
 import { rmSync, type Stats } from 'node:fs';
-import { setComplete } from '../../server/clients.ts';
 import { foldedIn } from '../../paths.ts';
+import { setComplete } from '../../server/clients.ts';
 import { contentPath } from '../../server/contents.ts';
 import { fileFinder } from '../../server/disk.ts';
 import { hadBelow } from '../../server/have.ts';

@@ -89,7 +89,7 @@ shell.once('forbidden', (remedy) => {
 const log = new HostLog(windows.sendToAll);
 log.captureOutput();
 
-/** Without the screen, which it may name as well. Each `ssh -X` has a number of its own behind the host. */
+/** The display, without the screen that may be named as well. Each `ssh -X` has a number of its own behind the host. */
 const ownDisplay = display && process.env['DISPLAY']?.replace(/\.\d+$|(?<=^[^:]+):.*/, '');
 // Script runs are independent. Otherwise there is one process, to which later launches are handed over.
 const run = scriptMode && registerScriptModeHandlers(scriptMode, endAtOnce);

@@ -260,10 +260,11 @@ export class DesktopShell extends EventEmitter<{
       if (type === 'beforeunload') pipe.tell('Page.handleJavaScriptDialog', { accept: false }, session);
     });
     pipe.on('Inspector.targetCrashed', (_, session) => this.#sessions.get(session)?.window.setCrashed());
-    // Each page is attached when it is made, unless a policy forbids it.
+    // Each page is attached when it is made, unless a policy forbids it. Older browsers have no list of exceptions.
     pipe.on('Target.targetCreated', ({ targetInfo: { url, attached } }) => {
+      const exception = `add ${page} and about://* to DeveloperToolsAvailabilityAllowlist`;
       if (!attached && url.startsWith(page))
-        this.emit('forbidden', `add ${page} and about://* to DeveloperToolsAvailabilityAllowlist`);
+        this.emit('forbidden', `set DeveloperToolsAvailability to 1, or to ${exception}`);
     });
     void browser.refused.then(() => this.emit('forbidden', 'set RemoteDebuggingAllowed to true'));
     const filter = [{ type: 'page' }];
