@@ -77,22 +77,19 @@ test(
   },
 );
 
-test(
-  'a window that was maximized opens without a gap, and one from a larger screen where all of it can be seen',
-  onLinux,
-  async (t) => {
-    const screen = await startScreen();
-    t.after(() => screen.stop());
+test('a maximized window comes back without a gap, and one from a larger screen as a whole', onLinux, async (t) => {
+  const screen = await startScreen();
+  t.after(() => screen.stop());
+  for (const [bounds, shown] of [
+    // One that covers the whole screen would count as full screen, so the browser leaves a pixel.
+    [{ x: 0, y: 0, width: 1600, height: 999 }, [0, 0, 1600, 999]],
+    [{ x: 1536, y: 0, width: 960, height: 1080 }, [320, 0, 960, 1000]],
+  ] as const) {
     const host = startTestShell({ headless: false, display: screen.display });
     t.after(() => host.stop());
-    // One that covers the whole screen would count as full screen, so the browser leaves a pixel.
-    const maximized = host.shell.open({ bounds: { x: 0, y: 0, width: 1600, height: 999 } });
-    await once(maximized, 'loaded');
-    await standsAt(maximized, [0, 0, 1600, 999]);
-    const fromAside = host.shell.open({ bounds: { x: 1536, y: 0, width: 960, height: 1080 } });
-    await standsAt(fromAside, [320, 0, 960, 1000]);
-  },
-);
+    await standsAt(host.shell.open({ bounds }), [...shown]);
+  }
+});
 
 test('all of a window is on the screen where the system magnifies everything', onLinux, async (t) => {
   const screen = await startScreen();
