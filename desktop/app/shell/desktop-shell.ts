@@ -262,9 +262,9 @@ export class DesktopShell extends EventEmitter<{
     pipe.on('Inspector.targetCrashed', (_, session) => this.#sessions.get(session)?.window.setCrashed());
     // Each page is attached when it is made, unless a policy forbids it. Older browsers have no list of exceptions.
     pipe.on('Target.targetCreated', ({ targetInfo: { url, attached } }) => {
+      if (attached || !url.startsWith(page)) return;
       const exception = `add ${page} and about://* to DeveloperToolsAvailabilityAllowlist`;
-      if (!attached && url.startsWith(page))
-        this.emit('forbidden', `set DeveloperToolsAvailability to 1, or to ${exception}`);
+      this.emit('forbidden', `set DeveloperToolsAvailability to 1, or to ${exception}`);
     });
     void browser.refused.then(() => this.emit('forbidden', 'set RemoteDebuggingAllowed to true'));
     const filter = [{ type: 'page' }];
