@@ -73,6 +73,9 @@ const syncAddress = 'http://host.invalid/';
 
 const permissions = ['windowManagement', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'notifications'];
 
+/** An address as the lists of policies have it: the browser decodes them once more. */
+const inPolicy = (address: string): string => address.replaceAll('%', '%25');
+
 function logError(error: Error): void {
   console.error(`Window: ${error.message}`);
 }
@@ -263,7 +266,7 @@ export class DesktopShell extends EventEmitter<{
     // Each page is attached when it is made, unless a policy forbids it. Older browsers have no list of exceptions.
     pipe.on('Target.targetCreated', ({ targetInfo: { url, attached } }) => {
       if (attached || !url.startsWith(page)) return;
-      const exception = `add ${page} and about://* to DeveloperToolsAvailabilityAllowlist`;
+      const exception = `add ${inPolicy(page)} and about://* to DeveloperToolsAvailabilityAllowlist`;
       this.emit('forbidden', `set DeveloperToolsAvailability to 1, or to ${exception}`);
     });
     void browser.refused.then(() => this.emit('forbidden', 'set RemoteDebuggingAllowed to true'));
@@ -341,7 +344,8 @@ export class DesktopShell extends EventEmitter<{
     const { url, host, scriptsOff } = found;
     if (url.startsWith('chrome-error:')) {
       const { errorText } = await window.command('Page.navigate', { url: page + (window.options.route ?? '') });
-      if (errorText === 'net::ERR_BLOCKED_BY_ADMINISTRATOR') this.emit('forbidden', `add ${page} to URLAllowlist`);
+      if (errorText === 'net::ERR_BLOCKED_BY_ADMINISTRATOR')
+        this.emit('forbidden', `add ${inPolicy(page)} to URLAllowlist`);
     } else if (scriptsOff) this.emit('forbidden', `add ${page} to JavaScriptAllowedForUrls`);
     else if (host === 'undefined' && url.startsWith(page)) await window.command('Page.reload');
   }
