@@ -7,6 +7,7 @@ import {
   checkExclusive,
   closeFiles,
   findOpen,
+  isGoing,
   oldPlaces,
   partFromSource,
   putOpen,
@@ -32,7 +33,7 @@ import { updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
 import { forgetSent } from './notes.ts';
 import { remadeFinder } from './remade.ts';
-import { isGoing, typeFor } from './upload.ts';
+import { typeFor } from './upload.ts';
 import { type Work } from './agreement/work.ts';
 
 /** A content of the server, or none for a file that is gone. */
