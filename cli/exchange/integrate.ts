@@ -45,7 +45,7 @@ function integrationsOf({ server, client }: Work): Map<string, Resolve> {
 export async function mergeStream(
   input: Input,
   report: Report,
-): Promise<{ body: object; record(): Promise<ProtoCmdMergeStream> }> {
+): Promise<{ body: object; record: ProtoCmdMergeStream }> {
   const work = openWork(input);
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');
@@ -93,7 +93,7 @@ export async function mergeStream(
     totalfilecount: taken.length,
     files: recordsOf(work, taken),
   });
-  return { body, record: () => Promise.resolve(record) };
+  return { body, record };
 }
 
 /** Whether a sparse stream just shows the parent's newer revision, so that the file need not be opened. */

@@ -41,7 +41,7 @@ interface Input extends CommandLine {
 export async function submitChangelist(
   input: Input,
   report: Report,
-): Promise<{ body: object; record(): Promise<ProtoCmdSubmitChangelist> }> {
+): Promise<{ body: object; record: ProtoCmdSubmitChangelist }> {
   const work = openWork(input);
   const { server } = work;
   const change = ownPending(work, input.changelist);
@@ -76,12 +76,11 @@ export async function submitChangelist(
       removeResult: { warnings },
       activeVersion: head,
     },
-    record: async () =>
-      fill(new ProtoCmdSubmitChangelist(), {
-        submission: fill(new ProtoOrvikSubmitChangelist(), { change: own, submittedchange: submitted }),
-        removeresult: fill(new ProtoRemoveResult(), { warnings }),
-        activeversion: head,
-      }),
+    record: fill(new ProtoCmdSubmitChangelist(), {
+      submission: fill(new ProtoOrvikSubmitChangelist(), { change: own, submittedchange: submitted }),
+      removeresult: fill(new ProtoRemoveResult(), { warnings }),
+      activeversion: head,
+    }),
   };
 }
 

@@ -13,12 +13,12 @@ import { findStore, openWork, workOf } from './agreement/work.ts';
 
 interface Synced {
   body: object;
-  record(): Promise<ProtoCmdSync>;
+  record: ProtoCmdSync;
 }
 
 const synced = (change: string, { hash, clashes }: Brought): Synced => ({
   body: { change, hash, restoredFromLocal: false, clashes },
-  record: async () => fill(new ProtoCmdSync(), { change, hash }),
+  record: fill(new ProtoCmdSync(), { change, hash }),
 });
 
 interface WholeInput extends CommandLine {
