@@ -1,4 +1,13 @@
-import type { BenchRow } from './bench.ts';
+export interface BenchRow {
+  what: string;
+  ours: number;
+  reference: number;
+  unit: string;
+  /** The highest wanted ratio of ours to the reference. */
+  aim?: number;
+  /** The highest wanted value of ours. */
+  most?: number;
+}
 
 const headings = ['', 'ours', 'beside', 'ratio', 'aim'];
 
