@@ -8,7 +8,7 @@ import { chromium, type Browser, type BrowserContext, type Page } from 'playwrig
 import { workspaceLink } from '../../desktop/app/main/host-windows.ts';
 import { manifest } from '../../desktop/app/shared/manifest.ts';
 
-export interface ProgramOptions {
+interface ProgramOptions {
   /** The start command of another copy of the program. */
   command?: string;
   args?: string[];

@@ -18,7 +18,7 @@ export interface TestWorkspace {
   remove(): void;
 }
 
-export interface Member {
+interface Member {
   workdir: string;
   /** Runs a command of the back end in their workspace. */
   orvik(...args: string[]): string;
