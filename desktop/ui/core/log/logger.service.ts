@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { LogSeverity, type LogRecord } from '../../../app/shared/log-record.ts';
 import { type RunEvent, setRunListener } from '../../backend/index.ts';
-import { hostChannel } from '../system/host-bridge.ts';
+import { host } from '../system/host.ts';
 import { setMessageListener, UserMessageKind } from './user-message-log.ts';
 
 export { LogSeverity };
@@ -67,10 +67,12 @@ export class LoggerService {
     setMessageListener(({ kind, text }) => {
       if (kind === UserMessageKind.Error) this.getOrCreateLogger(LoggerNames.Default).error(text);
     });
-    hostChannel.invoke('get-logger-output').then(
-      (records) => this.takeHostLines(records),
-      () => {}, // Then the log begins without the host's earlier lines.
-    );
+    host()
+      .invoke('get-logger-output')
+      .then(
+        (records) => this.takeHostLines(records),
+        () => {}, // Then the log begins without the host's earlier lines.
+      );
   }
 
   /** One logger for each name; no name means the default one. */

@@ -7,7 +7,6 @@ import {
   CommandBus,
   CommandId,
   DiskNavigationService,
-  HostBridge,
   type MenuTemplateItem,
   PopupMenuService,
   revealPendingFileInOrvik,
@@ -23,7 +22,6 @@ export class PendingFileMenu {
   private readonly popupMenuService = inject(PopupMenuService);
   private readonly services = {
     commandBus: inject(CommandBus),
-    hostBridge: inject(HostBridge),
     systemServiceUiFlow: inject(SystemServiceUiFlow),
     changeViewStateService: inject(ChangeViewStateService),
     diskNavigationService: inject(DiskNavigationService),
