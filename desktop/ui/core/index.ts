@@ -188,7 +188,6 @@ export { hasPlatformModifier, isSecondaryClick, shortcutKey } from './view/platf
 export { PopupMenuService } from './view/popup-menu.service.ts';
 export { SafePipe } from './view/safe.pipe.ts';
 export { DOUBLE_CLICK_MS, swallowSecondClick } from './view/second-click.ts';
-export { showErrorSnackbar, showInfoSnackbar } from './view/snackbars.ts';
 export { isTypingInField } from './view/typing-in-field.ts';
 export { hasWritten, isWriting } from './view/writing.ts';
 export { type News, newsOf, WorkdirValue } from './workdir-value.ts';
