@@ -173,6 +173,7 @@ test('a server from before it held files opens with all its users and clients', 
       latest: 0,
       complete: 0,
       desc: '',
+      stand: '',
     },
   );
   assert.deepEqual(findStream(server, '//depot/main').paths, ['share ...']);
