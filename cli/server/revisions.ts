@@ -1,4 +1,4 @@
-import type { SQLInputValue, StatementSync } from 'node:sqlite';
+import type { SQLInputValue } from 'node:sqlite';
 import { prepared } from '../database.ts';
 import { Failure } from '../failure.ts';
 import type { Server } from './db.ts';
@@ -37,8 +37,15 @@ type Row = [
   time: number,
 ];
 
-/** Runs a query for many revisions. Rows as arrays take half the time and memory of rows as objects. */
-export function allRevisions(query: StatementSync, ...values: SQLInputValue[]): Revision[] {
+/**
+ * The newest revision of each file, among those that meet a condition. Rows as arrays take half the time and memory of rows as
+ * objects.
+ */
+function newestWhere({ db }: Server, condition: string, ...values: SQLInputValue[]): Revision[] {
+  const query = prepared(
+    db,
+    `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision WHERE ${condition} GROUP BY path`,
+  );
   query.setReturnArrays(true);
   const rows = query.all(...values) as unknown as Row[];
   return rows.map(([path, rev, change, action, type, hash, size, time]) => ({
@@ -75,27 +82,18 @@ export const revisionsByPath = (server: Server, paths: readonly string[]): Map<s
   Map.groupBy(revisionsAt(server, paths), ({ path }) => path);
 
 /** The newest revisions of many files, by path; those up to a changelist, if it is given. */
-export function headsOf({ db }: Server, paths: readonly string[], change?: number): Map<string, Revision> {
-  const query = prepared(
-    db,
-    `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
-       WHERE path IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR "change" <= ?2) GROUP BY path`,
-  );
-  const rows = query.all(JSON.stringify(paths), change ?? null) as unknown as Revision[];
-  return new Map(rows.map((row) => [row.path, row]));
+export function headsOf(server: Server, paths: readonly string[], change?: number): Map<string, Revision> {
+  const condition = 'path IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR "change" <= ?2)';
+  const heads = newestWhere(server, condition, JSON.stringify(paths), change ?? null);
+  return new Map(heads.map((head) => [head.path, head]));
 }
 
 /** A revision as commands name it: its number, or "@" and a changelist that it was the newest one at. */
-export function findRevisionAt({ db }: Server, path: string, text: string): Revision | undefined {
+export function findRevisionAt(server: Server, path: string, text: string): Revision | undefined {
   const [, at, number] = /^([#@]?)(\d+)$/.exec(text) ?? [];
   if (!number)
     throw new Failure('revisionWrong', `"${text}" is neither a revision number nor "@" followed by a changelist.`);
-  const condition = at === '@' ? '"change" <= ?' : 'rev = ?';
-  const query = prepared(
-    db,
-    `SELECT ${columns} FROM revision WHERE path = ? AND ${condition} ORDER BY rev DESC LIMIT 1`,
-  );
-  return query.get(path, Number(number)) as Revision | undefined;
+  return at === '@' ? headsOf(server, [path], Number(number)).get(path) : findRevision(server, path, Number(number));
 }
 
 /** The condition for the paths of a range, and its values. */
@@ -106,16 +104,19 @@ export function within({ path, below }: DepotRange): { where: string; values: st
 }
 
 /** What the server held in some places at a changelist, or holds now: deleted files included. */
-export function filesAt({ db }: Server, ranges: readonly DepotRange[], change?: number): Revision[] {
+export function filesAt(server: Server, ranges: readonly DepotRange[], change?: number): Revision[] {
   return ranges.flatMap((range) => {
     const { where, values } = within(range);
-    const until = change === undefined ? '' : 'AND "change" <= ?';
-    const query = prepared(
-      db,
-      `SELECT path, max(rev) AS rev, "change", action, type, hash, size, time FROM revision
-         WHERE ${where} ${until} GROUP BY path`,
-    );
-    return allRevisions(query, ...values, ...(change === undefined ? [] : [change]));
+    if (change === undefined) return newestWhere(server, where, ...values);
+    return newestWhere(server, `${where} AND "change" <= ?`, ...values, change);
+  });
+}
+
+/** The same for those files alone that submits have touched after another changelist. */
+export function filesSince(server: Server, ranges: readonly DepotRange[], after: number, change: number): Revision[] {
+  return ranges.flatMap((range) => {
+    const { where, values } = within(range);
+    return newestWhere(server, `"change" > ? AND "change" <= ? AND ${where}`, after, change, ...values);
   });
 }
 
