@@ -2,7 +2,7 @@ import { command } from '../grammar.ts';
 
 const changelists = () => import('../server/replies/changelists.ts');
 
-const limitFiles = { value: 'N', help: 'The most files to list for each changelist.' } as const;
+export const limitFiles = { value: 'N', help: 'The most files to list for each changelist.' } as const;
 const description = { value: 'TEXT', help: 'A description.' } as const;
 
 export const changelistCommands = [

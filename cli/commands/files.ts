@@ -5,7 +5,10 @@ const files = () => import('../server/replies/files.ts');
 
 const locks = () => import('../server/replies/locks.ts');
 
-const changelist = { value: 'CHANGELIST', help: 'Opens them there instead of in the default changelist.' } as const;
+export const changelist = {
+  value: 'CHANGELIST',
+  help: 'Opens them there instead of in the default changelist.',
+} as const;
 
 export const fileCommands = [
   command({

@@ -1,14 +1,12 @@
 import { command, connection } from '../grammar.ts';
 import { believing } from './agreement.ts';
+import { limitFiles } from './changelists.ts';
+import { changelist } from './files.ts';
 
 const previews = () => import('../server/replies/previews.ts');
 const reconcile = () => import('../exchange/reconcile.ts');
 const sync = () => import('../exchange/sync.ts');
 const exchange = () => import('../exchange/exchanges.ts');
-
-const limitFiles = { value: 'N', help: 'The most files to list for each changelist.' } as const;
-
-const changelist = { value: 'CHANGELIST', help: 'Opens them there instead of in the default changelist.' } as const;
 
 export const syncCommands = [
   command({
