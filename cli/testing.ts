@@ -94,8 +94,8 @@ async function perform(env: NodeJS.ProcessEnv, args: string[]): Promise<Answer> 
   Object.assign(process.env, env);
   try {
     const command = findCommand(commands, args)!;
-    const reply = (await command.run(parse(command, args).input as never, () => {})) as { toObject?(): object };
-    return { name: reply.constructor.name, body: reply.toObject?.() ?? reply, failure: '' };
+    const reply: any = await command.run(parse(command, args).input as never, () => {});
+    return { name: reply.constructor.name, body: reply.toObject?.() ?? reply.body ?? reply, failure: '' };
   } catch (thrown) {
     const { category, code, message } = failureOf(thrown);
     return { name: '', body: {}, failure: `${category}/${code}: ${message}` };

@@ -66,7 +66,7 @@ for (const [what, text, conflicts] of [
       await ann.save('Work');
     }
     await ann.run('use', 'experiment');
-    const found = (await ann.run('list', 'conflicts', 'experiment', 'Fog')).body.conflicts;
+    const found = (await ann.run('list', 'conflicts', 'experiment', 'Fog')).conflicts;
     assert.deepEqual(
       found.map(({ path }: any) => path),
       conflicts,

@@ -1,7 +1,7 @@
 import { ProtoCmdCopyStream, ProtoCmdMergeStream, ProtoXQIntegrateResponse } from '../../desktop/ui/schema/index.ts';
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
-import type { Report } from '../reply.ts';
+import type { PlainReply, Report } from '../reply.ts';
 import { ContentWriter } from '../server/contents.ts';
 import { baseOf, isUntouched, waitingIn } from '../server/interchange.ts';
 import { findOpenStream, followed, following, isSparse, putOpenStream } from '../server/open-stream.ts';
@@ -42,10 +42,7 @@ function integrationsOf(work: Work): Map<string, Resolve> {
 }
 
 /** Merges the waiting changes of another stream into the workspace, and opens the files. */
-export async function mergeStream(
-  input: Input,
-  report: Report,
-): Promise<{ body: object; record: ProtoCmdMergeStream }> {
+export async function mergeStream(input: Input, report: Report): Promise<PlainReply> {
   const work = openWork(input);
   const { server, client } = work;
   const { from, to } = edgeFor(work, input.source, 'merge');

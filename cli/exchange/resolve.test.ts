@@ -221,10 +221,10 @@ test('a merge of two streams asks in the same cases, and a copy makes both alike
   await work(bob, deeds(1));
   for (const each of [ann, bob]) await each.run('submit', 'cl', '--description', 'Own work');
 
-  assert.equal((await bob.run('merge', 'stream')).body.needsResolve, true);
+  assert.equal((await bob.run('merge', 'stream')).needsResolve, true);
   await settle(bob);
   await bob.run('submit', 'cl', '--description', 'Merge');
-  assert.equal((await bob.run('merge', 'stream')).body.alreadyUpToDate, true);
+  assert.equal((await bob.run('merge', 'stream')).alreadyUpToDate, true);
   await ann.run('copy', 'stream', dev);
   assert.deepEqual(ann.files(), end);
   await ann.run('submit', 'cl', '--description', 'Copy');

@@ -24,8 +24,8 @@ test('what one person submits the other one sees, whatever the names', async () 
       ['a.txt', 6],
     ],
   );
-  const { body } = await ann.run('submit', 'cl', '--description', 'My first');
-  assert.deepEqual(body.submission, { change: 'default', submittedChange: '2' });
+  const { submission } = await ann.run('submit', 'cl', '--description', 'My first');
+  assert.deepEqual(submission, { change: 'default', submittedChange: '2' });
   assert.deepEqual([isWritable(ann, name), isWritable(ann, 'deep/er/x')], [false, false]);
   const { fstatsList } = await bob.run('describe', 'fstat', '...');
   assert.deepEqual(
@@ -219,8 +219,8 @@ test('a file that belongs to another account, as a container leaves it, ends no 
   await ann.run('checkout', 'out.png');
   // Only the owner of a file may change its mode.
   await withFixedMode('out.png', 'EPERM', async () => {
-    const { body } = await ann.run('submit', 'cl', '--description', 'Drawn');
-    assert.deepEqual(body.removeResult.warnings, []);
+    const { removeResult } = await ann.run('submit', 'cl', '--description', 'Drawn');
+    assert.deepEqual(removeResult.warnings, []);
     await ann.run('checkout', 'a', 'out.png');
     ann.write({ a: '2' });
     assert.equal((await ann.run('revert', 'out.png', '--keep-changes')).closedList.length, 1);
@@ -251,8 +251,8 @@ test('what fails after a submit is no failure of the submit', async () => {
   await ann.run('checkout', 'a');
   ann.write({ a: '2' });
   await withFixedMode('a', 'EIO', async () => {
-    const { body } = await ann.run('submit', 'cl', '--description', 'Two');
-    assert.deepEqual([body.submission.submittedChange, body.removeResult.warnings.length], ['2', 1]);
+    const { submission, removeResult } = await ann.run('submit', 'cl', '--description', 'Two');
+    assert.deepEqual([submission.submittedChange, removeResult.warnings.length], ['2', 1]);
   });
   await ann.run('checkout', 'a');
   ann.write({ a: '3' });

@@ -8,8 +8,8 @@ import { Team, type Workspace } from '../testing.ts';
 // Whatever makes the folder and the server agree leaves no change behind: not for the next version, not for the next
 // submit, and "discard" takes nobody back to before it.
 
-const submit = async (workspace: Workspace, ...args: string[]): Promise<any> =>
-  (await workspace.run('submit', 'cl', '--description', 'Sent', ...args)).body;
+const submit = (workspace: Workspace, ...args: string[]): Promise<any> =>
+  workspace.run('submit', 'cl', '--description', 'Sent', ...args);
 
 function edit(workspace: Workspace, path: string, text: string): void {
   chmodSync(join(workspace.root, path), 0o644);

@@ -20,7 +20,7 @@ test('a sync brings what others submitted, and none of it counts as a change', a
   using team = await Team.make({ 'a.txt': 'one\n', 'art/hero.png': Buffer.from([0, 255, 13, 10]), 'old/er': 'x' });
   const { ann, bob } = team;
   const first = await ann.run('sync', 'changelist', '--rebase');
-  assert.equal(first.body.change, '1');
+  assert.equal(first.change, '1');
   assert.deepEqual(await ann.status(), { '.xqconfig': 1 });
   await bob.run('sync', 'changelist', '--rebase');
   await bob.run('checkout', 'a.txt');

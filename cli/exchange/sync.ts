@@ -1,6 +1,6 @@
 import { ProtoCmdSync } from '../../desktop/ui/schema/index.ts';
 import { fill } from '../fill.ts';
-import type { Report } from '../reply.ts';
+import type { PlainReply, Report } from '../reply.ts';
 import { previewSyncTo } from '../server/replies/previews.ts';
 import { openSite, placesOf } from '../server/site.ts';
 import { changeFor } from '../server/sync-plan.ts';
@@ -11,12 +11,7 @@ import { hasJournal } from './agreement/journal.ts';
 import type { Brought } from './bring.ts';
 import { findStore, openWork, workOf } from './agreement/work.ts';
 
-interface Synced {
-  body: object;
-  record: ProtoCmdSync;
-}
-
-const synced = (change: string, { hash, clashes }: Brought): Synced => ({
+const synced = (change: string, { hash, clashes }: Brought): PlainReply => ({
   body: { change, hash, restoredFromLocal: false, clashes },
   record: fill(new ProtoCmdSync(), { change, hash }),
 });
@@ -35,7 +30,7 @@ export function previewTo(input: WholeInput & { 'limit-files': string | undefine
 }
 
 /** Brings the client workspace to a changelist. */
-export async function syncTo(input: WholeInput, report: Report): Promise<Synced> {
+export async function syncTo(input: WholeInput, report: Report): Promise<PlainReply> {
   const work = openWork(input);
   const { force, rebase } = input;
   const change = changeFor(work, input.changelist);
@@ -55,7 +50,7 @@ interface PartInput extends CommandLine {
 }
 
 /** Syncs some files, without adding a version. */
-export async function syncFiles(input: PartInput, report: Report): Promise<Synced> {
+export async function syncFiles(input: PartInput, report: Report): Promise<PlainReply> {
   const work = openWork(input);
   const { force, rev } = input;
   const { bring } = await import('./bring.ts');

@@ -78,7 +78,7 @@ test('shelves, merges and resolves that are killed lose no work', async (context
   }
   // What was stopped goes on as if nothing had been.
   await bob.run('merge', 'stream');
-  assert.equal((await bob.run('merge', 'stream')).body.alreadyUpToDate, true);
+  assert.equal((await bob.run('merge', 'stream')).alreadyUpToDate, true);
   for (let left = 1; left;) {
     const { conflictsList } = await bob.run('list', 'conflicts', 'xq');
     left = conflictsList.length;

@@ -50,7 +50,7 @@ export class Person {
   async run(...args: string[]): Promise<any> {
     const { body, failure } = await this.orvik(this.root, ...args);
     if (failure) throw new Refused(`${args.slice(0, 3).join(' ')}: ${failure}`);
-    return body.body ?? body;
+    return body;
   }
 
   at = (path: string): string => join(this.root, path);
