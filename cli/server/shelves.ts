@@ -3,6 +3,7 @@ import { Failure } from '../failure.ts';
 import { findChangelist, numberOf, type Changelist } from './changelists.ts';
 import type { Server } from './db.ts';
 import type { OpenAction } from './opened.ts';
+import { within } from './revisions.ts';
 import type { ClientSession } from './session.ts';
 
 /** A file as it is kept with a pending changelist. */
@@ -59,9 +60,7 @@ export function ownShelf({ server, user }: ClientSession, text: string): number 
 
 /** The changelists with shelved files somewhere below a folder of the depot, the newest first. */
 export function shelvedChangelists(server: Server, folder: string): Changelist[] {
-  const query = server.db.prepare(
-    'SELECT DISTINCT "change" FROM shelf WHERE path >= ?1 AND path < ?2 ORDER BY "change" DESC',
-  );
-  const end = `${folder.slice(0, -1)}0`;
-  return query.all(folder, end).map((row) => findChangelist(server, row['change'] as number));
+  const { where, values } = within({ path: folder, below: true });
+  const query = server.db.prepare(`SELECT DISTINCT "change" FROM shelf WHERE ${where} ORDER BY "change" DESC`);
+  return query.all(...values).map((row) => findChangelist(server, row['change'] as number));
 }
