@@ -43,7 +43,7 @@ export function findUpwards(folder: string, name: string): string | undefined {
  * Whether a folder and something above it have one owner. In a shared folder such as /tmp, another user could put
  * something that would apply to all folders below.
  */
-export function hasOneOwner(folder: string, above: string): boolean {
+function hasOneOwner(folder: string, above: string): boolean {
   const stats = lstatSync(folder, { throwIfNoEntry: false });
   // For a folder that doesn't exist yet, its parent counts.
   return stats ? stats.uid === lstatSync(above, { throwIfNoEntry: false })?.uid : hasOneOwner(dirname(folder), above);

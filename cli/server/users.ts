@@ -14,7 +14,7 @@ interface User {
 
 const ticketLife = 7 * 24 * 3600_000;
 
-export function findUser(server: Server, name: string): User | undefined {
+function findUser(server: Server, name: string): User | undefined {
   return server.db.prepare('SELECT password, state FROM user WHERE name = ?').get(name) as User | undefined;
 }
 
@@ -38,12 +38,12 @@ export function setUser(server: Server, name: string, wanted: { password?: strin
 }
 
 /** The form in which a server keeps a password. */
-export function hashPassword(password: string, salt = randomBytes(16).toString('hex')): string {
+function hashPassword(password: string, salt = randomBytes(16).toString('hex')): string {
   const hash = scryptSync(password.normalize(), salt, 32, { parallelization: 5 });
   return `scrypt-5:${salt}:${hash.toString('hex')}`;
 }
 
-export function isPassword(stored: string, password: string): boolean {
+function isPassword(stored: string, password: string): boolean {
   const salt = stored.split(':')[1];
   return !!salt && timingSafeEqual(Buffer.from(stored), Buffer.from(hashPassword(password, salt)));
 }

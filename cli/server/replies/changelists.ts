@@ -64,7 +64,7 @@ export function fileRecord(file: Revision | ShelvedFile): ProtoXQChangeFileRespo
 }
 
 /** An open file has the size that it has on disk now, or that of its revision where somebody else has it. */
-export function openRecord(site: Site, { path, action, type, rev, client }: OpenFile): ProtoXQChangeFileResponse {
+function openRecord(site: Site, { path, action, type, rev, client }: OpenFile): ProtoXQChangeFileResponse {
   const isOwn = client === site.client.name;
   const size = isOwn ? sizeOnDisk(site, path) : (findRevision(site.server, path, rev)?.size ?? 0);
   return fill(new ProtoXQChangeFileResponse(), {
