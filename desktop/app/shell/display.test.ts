@@ -83,7 +83,7 @@ test('a maximized window comes back without a gap, and one from a larger screen 
   for (const [bounds, shown] of [
     // One that covers the whole screen would count as full screen, so the browser leaves a pixel.
     [{ x: 0, y: 0, width: 1600, height: 999 }, [0, 0, 1600, 999]],
-    [{ x: 1536, y: 0, width: 960, height: 1080 }, [320, 0, 960, 1000]],
+    [{ x: 1536, y: 0, width: 960, height: 1080 }, [640, 0, 960, 1000]],
   ] as const) {
     const host = startTestShell({ headless: false, display: screen.display });
     t.after(() => host.stop());

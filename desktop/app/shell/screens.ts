@@ -58,22 +58,38 @@ export function centred({ width, height }: Pick<Rect, 'width' | 'height'>, area:
   return { x, y: Math.round(area.y + (area.height - height) / 2), width, height };
 }
 
+/** A window with all of it on a screen: smaller if it has to be, and moved by the shortest way. */
+function within({ x, y, width, height }: Rect, area: Rect): Rect {
+  const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
+  const nearest = (at: number, first: number, last: number): number => Math.max(first, Math.min(at, last));
+  return {
+    x: nearest(x, area.x, area.x + area.width - size.width),
+    y: nearest(y, area.y, area.y + area.height - size.height),
+    ...size,
+  };
+}
+
 /**
- * Brings a window back that was closed on a larger screen. Where the system magnifies windows, their pixels are larger than those
- * that screens are measured in: `scale` times. So a new window, which is put in the middle of a screen, would stand outside, and
- * one from before the system did so can be too large. Others stay where somebody has left them, as long as their buttons can be
- * reached.
+ * Brings a window back that was closed on a larger screen. Others stay where somebody has left them, as long as their buttons can
+ * be reached. Where the system magnifies windows, their pixels are larger than those that screens are measured in: `scale` times.
+ * So a new window, which is put in the middle of a screen, would stand outside: it is put in the middle again.
  */
 export function reachable(bounds: Rect, scale: number, workAreas: readonly Rect[]): Rect {
-  const screen = nearestScreen({ workAreas }, bounds);
-  const isNew = isDeepStrictEqual(bounds, centred(bounds, screen));
-  const buttons = { x: (bounds.x + bounds.width) * scale, y: bounds.y * scale };
+  const { x, y, width, height } = bounds;
+  const middleOf = workAreas.find((area) => isDeepStrictEqual(bounds, centred(bounds, area)));
+  const buttons = { x: (x + width) * scale, y: y * scale };
   const rounding = 10;
   const hasButtons = workAreas.some((area) => distance(buttons, area) < rounding);
-  const isLow = workAreas.some(({ height }) => bounds.height * scale < height + rounding);
-  if (!isNew && hasButtons && isLow) return bounds;
+  const isLow = workAreas.some((area) => height * scale < area.height + rounding);
+  if (!middleOf && hasButtons && isLow) return bounds;
+  const middle = { x: (x + width / 2) * scale, y: (y + height / 2) * scale };
+  const screen = middleOf ?? nearestScreen({ workAreas }, middle);
   const inWindowPixels = (pixels: number): number => Math.floor(pixels / scale);
-  const [width, height] = [inWindowPixels(screen.width), inWindowPixels(screen.height)];
-  const size = { width: Math.min(bounds.width, width), height: Math.min(bounds.height, height) };
-  return centred(size, { x: inWindowPixels(screen.x), y: inWindowPixels(screen.y), width, height });
+  const area = {
+    x: inWindowPixels(screen.x),
+    y: inWindowPixels(screen.y),
+    width: inWindowPixels(screen.width),
+    height: inWindowPixels(screen.height),
+  };
+  return within(middleOf ? centred(bounds, area) : bounds, area);
 }
