@@ -26,24 +26,29 @@ export function fromPixels({ data, width, height }: Pixels): Sharp {
   return sharp(data, { raw: { width, height, channels: 4 } });
 }
 
-/** Fits a picture into a square of `edge` pixels; small ones keep their size. */
-export async function shrink(image: Sharp, edge: number): Promise<Picture> {
+/** Unpacks a picture as far as it fits into a square of `edge` pixels; small ones keep their size. */
+export async function unpack(image: Sharp, edge: number): Promise<Pixels> {
   const { data, info } = await image
-    .autoOrient()
     .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
     .toColourspace('srgb')
     .ensureAlpha()
     .raw({ depth: 'uchar' })
     .toBuffer({ resolveWithObject: true });
-  const small = fromPixels({ data, width: info.width, height: info.height });
-  const [thinnest, thickest] = opacities(data);
+  return { data, width: info.width, height: info.height };
+}
+
+/** The same, packed again for people to see. */
+export async function shrink(image: Sharp, edge: number): Promise<Picture> {
+  const pixels = await unpack(image.autoOrient(), edge);
+  const small = fromPixels(pixels);
+  const [thinnest, thickest] = opacities(pixels.data);
   if (!thickest) throw new Error('The picture is empty.');
   return thinnest === 255
     ? { type: 'jpg', bytes: await small.removeAlpha().jpeg({ quality: 85 }).toBuffer() }
     : { type: 'png', bytes: await small.png({ compressionLevel: 5 }).toBuffer() };
 }
 
-function opacities(data: Uint8Array): [lowest: number, highest: number] {
+function opacities(data: Pixels['data']): [lowest: number, highest: number] {
   let [lowest, highest] = [255, 0];
   for (let at = 3; at < data.length; at += 4) {
     lowest = Math.min(lowest, data[at]!);

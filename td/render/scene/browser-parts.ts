@@ -1,6 +1,7 @@
 // The few browser APIs that the loaders of 3D scenes need: image elements and blob URLs.
 import { resolveObjectURL } from 'node:buffer';
 import sharp from 'sharp';
+import { unpack } from '../picture.ts';
 
 /** Textures larger than this can't be seen on a small picture. */
 const textureEdge = 512;
@@ -26,13 +27,7 @@ class LoadedImage extends EventTarget {
   async #load(address: string): Promise<void> {
     try {
       const content = resolveObjectURL(address) ?? (await (await fetch(address)).blob());
-      const { data, info } = await sharp(await content.arrayBuffer(), { failOn: 'none' })
-        .resize({ width: textureEdge, height: textureEdge, fit: 'inside', withoutEnlargement: true })
-        .toColourspace('srgb')
-        .ensureAlpha()
-        .raw({ depth: 'uchar' })
-        .toBuffer({ resolveWithObject: true });
-      Object.assign(this, { data, width: info.width, height: info.height });
+      Object.assign(this, await unpack(sharp(await content.arrayBuffer(), { failOn: 'none' }), textureEdge));
       this.dispatchEvent(new Event('load'));
     } catch {
       this.dispatchEvent(new Event('error'));
