@@ -39,7 +39,7 @@ import {
 import type { DiffModalFile } from './diff-sources.ts';
 import { DiffPillComponent } from './diff-pill.component.ts';
 import { DiffSummaryFileComponent } from './diff-summary-file.component.ts';
-import { FilePathComponent } from '../../widgets/index.ts';
+import { FilePathComponent, placeAfterKey } from '../../widgets/index.ts';
 
 export interface DiffModalData {
   title: string;
@@ -220,18 +220,12 @@ export class DiffModalComponent {
   protected moveInList(event: KeyboardEvent): void {
     const selected = this.selectedFile();
     const from = selected ? this.files.indexOf(selected) : -1;
-    const last = this.files.length - 1;
-    const to = {
-      ArrowDown: from + 1,
-      ArrowUp: from - 1,
-      PageDown: from + PAGE,
-      PageUp: from - PAGE,
-      Home: 0,
-      End: last,
-    }[event.key];
-    if (to === undefined) return;
+    const page = { PageDown: PAGE, PageUp: -PAGE }[event.key];
+    const index = page
+      ? Math.max(0, Math.min(from + page, this.files.length - 1))
+      : placeAfterKey(event.key, from, this.files.length);
+    if (index === undefined) return;
     consume(event);
-    const index = Math.max(0, Math.min(to, last));
     this.selectRow(this.files[index]!);
     const row = this.list()!.nativeElement.children[index] as HTMLElement;
     row.focus();

@@ -17,7 +17,9 @@ import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerChevronRight, tablerFolder } from '@ng-icons/tabler-icons';
 import { isStatusDir, isStatusIgnored } from '../../backend/index.ts';
 import { AppButtonComponent, DialogFrameComponent, getButtonOrder, openDialog } from '../../core/index.ts';
+import { placeAfterKey } from '../grid-steps.ts';
 import { WorkspaceListing } from '../needs.ts';
+import { showRow } from '../scroll-into-view.ts';
 import { IncludeTree, type IncludeEntry, type IncludeRow, type IncludeTreeNode } from './include-tree.ts';
 
 export interface IncludeModalData {
@@ -195,10 +197,8 @@ export class IncludeModalComponent {
   /** The arrow keys walk the tree as in any file manager; the space bar ticks. */
   protected keydown(event: KeyboardEvent, { node }: IncludeRow, index: number): void {
     if (event.target !== event.currentTarget) return;
-    if (event.key === 'ArrowDown') this.moveTo(index + 1);
-    else if (event.key === 'ArrowUp') this.moveTo(index - 1);
-    else if (event.key === 'Home') this.moveTo(0);
-    else if (event.key === 'End') this.moveTo(this.visibleNodes().length - 1);
+    const place = placeAfterKey(event.key, index, this.visibleNodes().length);
+    if (place !== undefined) this.moveTo(place);
     else if (event.key === 'ArrowRight' && !node.expanded) void this.toggle(node);
     else if (event.key === 'ArrowRight') this.moveTo(index + 1);
     else if (event.key === 'ArrowLeft' && node.expanded) void this.toggle(node);
@@ -213,11 +213,7 @@ export class IncludeModalComponent {
     const viewport = this.viewport();
     if (!viewport || !this.visibleNodes()[index]) return;
     this.current.set(index);
-    const top = index * ITEM_HEIGHT_PX;
-    const shown = viewport.measureScrollOffset();
-    const room = viewport.getViewportSize();
-    if (top < shown) viewport.scrollToOffset(top);
-    else if (top + ITEM_HEIGHT_PX > shown + room) viewport.scrollToOffset(top + ITEM_HEIGHT_PX - room);
+    showRow(viewport, index, ITEM_HEIGHT_PX);
     this.focusWanted = true;
     // At once where it can be: who types fast may be somewhere else by the next frame.
     this.giveFocus();
