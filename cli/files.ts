@@ -9,15 +9,11 @@ import {
   openSync,
   readFileSync,
   readSync,
-  realpathSync,
-  rmSync,
   statSync,
-  writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Failure } from './failure.ts';
 import { isWithin } from './paths.ts';
-import { renameOver } from '../common/rename-over.ts';
 
 function isFile(path: string): boolean {
   try {
@@ -94,22 +90,6 @@ export function readShortText(path: string): string {
     return text.toString('utf8', 0, length);
   } finally {
     closeSync(file);
-  }
-}
-
-/** Writes a file by rename, so that nobody reads half of it. A symlink stays one, and the file keeps its mode. */
-export function replaceFile(path: string, text: string): void {
-  const found = statSync(path, { throwIfNoEntry: false });
-  const target = found ? realpathSync(path) : path;
-  const draft = `${target}.${process.pid}.tmp`;
-  try {
-    // What a killed run has left, or a link that somebody has laid there.
-    rmSync(draft, { force: true });
-    writeFileSync(draft, text, { flag: 'wx', flush: true, mode: found?.mode });
-    renameOver(draft, target);
-  } catch (error) {
-    rmSync(draft, { force: true });
-    throw error;
   }
 }
 

@@ -1,18 +1,21 @@
 import assert from 'node:assert/strict';
 import {
+  chmodSync,
   chownSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { settingsFor } from './settings.ts';
+import { tempFolder } from '../test/temp-folder.ts';
+import { configure, settingsFor } from './settings.ts';
 import { orvikHere, Team, Workspace } from './testing.ts';
 
 test('what is written into a folder never ends up behind a link that was there', async () => {
@@ -58,6 +61,17 @@ test('settings above a folder count only from its owner or the system', { skip: 
   } finally {
     rmSync(shared, { recursive: true });
   }
+});
+
+test('settings that a team writes stay open to the team', { skip: process.platform === 'win32' }, (t) => {
+  const workdir = tempFolder(t);
+  const config = join(workdir, '.xqconfig');
+  writeFileSync(config, 'XQPORT=localhost:1\n');
+  chmodSync(config, 0o664);
+  const usual = process.umask(0o022);
+  t.after(() => process.umask(usual));
+  configure({ workdir, xqport: 'localhost:2' });
+  assert.deepEqual([readFileSync(config, 'utf8'), statSync(config).mode & 0o777], ['XQPORT=localhost:2\n', 0o664]);
 });
 
 test('the name of the settings file says whether the environment gives it', (t) => {

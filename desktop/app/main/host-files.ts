@@ -1,5 +1,5 @@
 import { accessSync, readFileSync } from 'node:fs';
-import { replaceFile } from '../shell/files.ts';
+import { replaceFile } from '../../../common/replace-file.ts';
 
 /** The text of any thrown value. */
 export function getErrorMessage(value: unknown): string {

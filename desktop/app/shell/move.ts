@@ -1,8 +1,9 @@
 import type { Stats } from 'node:fs';
 import { lstat, readdir, rename, rm, rmdir, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { besideOf } from '../../../common/replace-file.ts';
 import type { Answers } from './answers.ts';
-import { besideOf, copy } from './files.ts';
+import { copy } from './files.ts';
 
 // To another disk, an item is copied, then deleted. That can take long, and programs go on saving where it was.
 
