@@ -42,7 +42,6 @@ export async function unshelveToExperiment(
   const { desc } = findChangelist(server, number);
   return changeFiles(store, async (state) => {
     const name = input.experiment.trim() ? checkName(state, input.experiment) : freeName(state, `${number}`);
-    const { tracked } = state;
     // Versions hold tracked files only: track all that is shelved.
     for (const { local } of found) trackFile(state, work.inStore(local));
     const rules = rulesIn(store, state);
@@ -64,8 +63,7 @@ export async function unshelveToExperiment(
     await writer.settle();
     if (input.preview) {
       await tryRestore(store, state, tree);
-      state.tracked = tracked;
-      return { reply: new ProtoCmdUnshelveToExperiment() };
+      return { plan: null, reply: new ProtoCmdUnshelveToExperiment() };
     }
     const plan = await planRestore(store, state, tree, 'merge');
     await standOn(store, state, ground, plan.isPlaced);

@@ -41,7 +41,7 @@ export async function restoreVersion(input: {
       throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
     const plan = await planRestore(store, state, version.tree, mode);
     const reply = restoreReply(plan);
-    if (input.preview) return { reply };
+    if (input.preview) return { plan: null, reply };
     await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;
     if (input.target !== 'HEAD' && !input.stack)

@@ -21,7 +21,7 @@ function findOwn(state: State, hash: string): Version {
 function goTo(store: Store, hash: string): Promise<boolean> {
   return changeFiles(store, async (state) => {
     const version = findOwn(state, hash);
-    if (version.hash === state.head.hash) return { reply: false };
+    if (version.hash === state.head.hash) return { plan: null, reply: false };
     const plan = await planRestore(store, state, version.tree, 'keep-changes');
     await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;
