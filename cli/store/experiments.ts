@@ -19,7 +19,6 @@ import { activeExperiment, findVersion, forgetVersions, headIn, primaryName } fr
 import { headOf } from './versions.ts';
 import { readWholeList } from './whole-list.ts';
 import { planRestore, tryRestore } from './working/plan-restore.ts';
-import { needRoom } from './working/room.ts';
 import type { Plan } from './working/working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
@@ -138,7 +137,7 @@ export async function useExperiment(input: {
     // An experiment without versions has no files to restore: keep those on disk, which may have no other copy.
     if (input.preview) {
       const trial = version ? await tryRestore(store, state, version.tree, mode) : nothing;
-      return { plan: null, reply: restoreReply(needRoom(store, trial)) };
+      return { plan: null, reply: restoreReply(trial) };
     }
     const plan = version && (await planRestore(store, state, version.tree, mode));
     if (plan) await standOn(store, state, groundOf(version), plan.isPlaced);

@@ -12,6 +12,8 @@ import type { State } from './state/model.ts';
 import { openStore, pathIn } from './state/state.ts';
 import { editStage } from './staging.ts';
 import { activeExperiment, findVersion, isIn, referencesOf } from './state/timeline.ts';
+import { hasContent } from './contents/objects.ts';
+import { supplyStore } from './contents/supply.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
 import { planRestore, type Mode } from './working/plan-restore.ts';
@@ -81,6 +83,7 @@ export function restoreItem(input: {
 }): Promise<ProtoCmdRestoreItem> {
   const store = openStore(input.workdir);
   const path = pathIn(store, input.path);
+  const { supply } = input;
   return changeFiles(store, async (state) => {
     const reader = new TreeReader(store.folder, true);
     const version = findVersion(state, input.target);
@@ -93,11 +96,14 @@ export function restoreItem(input: {
     const isMeant = ([each]: [string, Item]): boolean => isRepository || rules.covers(each);
     const writes: [string, Item][] =
       item.type === 'D' ? [...reader.files(item.hash, path)].filter(isMeant) : [[path, item]];
+    const missing = writes.flatMap(([, each]) => (hasContent(store.folder, each) ? [] : each));
+    // First of all: what is in the store shows how much room the files take, and is there for a run that finishes this one.
+    if (supply) await supplyStore({ folder: store.folder, supply }, missing);
     const placed = new Set(writes.map(([each]) => each));
     await standOn(store, state, groundOf(version), (each) => placed.has(each));
     if (!isRepository) await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
-    return { reply, plan: { writes, deletes: [], supply: input.supply } };
+    return { reply, plan: { writes, deletes: [], supply } };
   });
 }
