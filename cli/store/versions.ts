@@ -145,13 +145,13 @@ export async function removeVersions({
 }): Promise<ProtoRemoveResult> {
   const store = openStore(workdir);
   const gone = await change(store, (state) => {
-    for (const version of new Set(hashes.map((hash) => findVersion(state, hash)))) removeVersion(state, version);
+    for (const version of new Set(hashes.map((hash) => findVersion(state, hash)))) removeVersion(store, state, version);
     return forgetVersions(state);
   });
   return fill(new ProtoRemoveResult(), { removedversions: gone });
 }
 
-function removeVersion(state: State, { hash, parent, taken }: Version): void {
+function removeVersion(store: Store, state: State, { hash, parent, taken }: Version): void {
   const experiment = activeExperiment(state);
   const line = timeline(state, experiment);
   if (hash === experiment.base || !line.some((each) => each.hash === hash))
@@ -160,6 +160,7 @@ function removeVersion(state: State, { hash, parent, taken }: Version): void {
     if (child.parent !== hash) continue;
     child.parent = parent;
     child.taken = { ...taken, ...child.taken };
+    writeVersion(store, child);
   }
   const above = state.versions.has(parent) ? parent : '';
   for (const reference of referencesOf(state, experiment.id)) if (reference.hash === hash) reference.hash = above;

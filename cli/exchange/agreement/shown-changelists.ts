@@ -40,8 +40,10 @@ export function layFoundation(work: Work, state: State, change: number, message 
   setGround(version, given);
   writeVersion(store, version);
   state.versions.put(version);
-  if (root) root.parent = version.hash;
-  else {
+  if (root) {
+    root.parent = version.hash;
+    writeVersion(store, root);
+  } else {
     state.head = { hash: version.hash, target: state.head.target || 'main' };
     state.references.push({ name: state.head.target, hash: version.hash, experiment: state.active });
   }
@@ -71,8 +73,7 @@ function renew({ store }: Work, state: State, { hash: from, ...before }: Version
   const version: Version = { ...before, hash: randomName(32), message };
   state.versions.delete(from);
   state.versions.put(version);
-  replaceVersion(state, from, version.hash);
-  writeVersion(store, version);
+  for (const each of [version, ...replaceVersion(state, from, version.hash)]) writeVersion(store, each);
   return version;
 }
 

@@ -106,12 +106,14 @@ export function findVersion(state: State, text = 'HEAD'): Version {
   throw new Failure('versionUnknown', `There is no version "${name}".`);
 }
 
-/** Lets all that refers to a version refer to another one. */
-export function replaceVersion(state: State, from: string, to: string): void {
-  for (const each of state.versions) if (each.parent === from) each.parent = to;
+/** Lets all that refers to a version refer to another one. Returns the versions on top of it, whose files name it as well. */
+export function replaceVersion(state: State, from: string, to: string): Version[] {
+  const above = [...state.versions].filter(({ parent }) => parent === from);
+  for (const each of above) each.parent = to;
   for (const reference of state.references) if (reference.hash === from) reference.hash = to;
   for (const experiment of state.experiments) if (experiment.base === from) experiment.base = to;
   if (state.head.hash === from) state.head.hash = to;
+  return above;
 }
 
 /** Removes versions that no experiment reaches. Their contents stay until "prune unreferenced". */
