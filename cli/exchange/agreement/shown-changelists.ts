@@ -3,10 +3,9 @@ import { noteExchange, shownBy } from '../../server/exchanges.ts';
 import { randomName } from '../../store/disk/digest.ts';
 import { groundOf, setGround } from '../../store/state/ground.ts';
 import type { State } from '../../store/state/model.ts';
-import { replaceVersion } from '../../store/state/timeline.ts';
+import { replaceVersion, rootOf } from '../../store/state/timeline.ts';
 import { writeVersion } from '../../store/state/version-files.ts';
 import type { Version } from '../../store/state/version-list.ts';
-import { rootOf } from './layers.ts';
 import { textOf, type Work } from './work.ts';
 
 // Versions that only show what the server has given are named after a changelist, and the server notes which one that is. Where

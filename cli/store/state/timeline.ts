@@ -68,6 +68,10 @@ function* chain<T>(first: T | undefined, next: (one: T) => T | undefined): Gener
 export const lineOf = (versions: VersionList, version: Version | undefined): Generator<Version> =>
   chain(version, ({ parent }) => versions.get(parent));
 
+/** The oldest ancestor of the current version. */
+export const rootOf = ({ head, versions }: State): Version | undefined =>
+  [...lineOf(versions, versions.get(head.hash))].at(-1);
+
 /** The version at which an experiment, or its topmost parent, branched off Main. */
 export function startOf({ experiments, versions }: State, experiment: Experiment): Version | undefined {
   const parents = chain(experiment, ({ parent }) => experiments.find(({ id }) => id === parent && id !== mainId));
