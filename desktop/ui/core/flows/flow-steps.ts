@@ -93,6 +93,15 @@ export class FlowSteps {
     this.loadingOverlayService.setTitle('Success. Reloading Workspace...');
   }
 
+  /** Makes what flows of one kind stop with: a calling program reads the result under the key, and the person the text. */
+  stopper<R extends string>(key: string): (result: R, text?: string) => false {
+    return (result, text) => {
+      if (text !== undefined) this.refuse(text);
+      this.decisionBroker.reportDetail(key, result);
+      return false;
+    };
+  }
+
   inform(text: string): void {
     showInfoSnackbar(this.snackBar, text);
   }

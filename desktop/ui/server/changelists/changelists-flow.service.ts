@@ -29,6 +29,7 @@ export class ChangelistsUIFlowService implements CommandContributor {
   private readonly steps = inject(FlowSteps);
   private readonly decisionBroker = inject(DecisionBroker);
   private readonly changelistsService = inject(ChangelistsService);
+  private readonly stop = this.steps.stopper<ChangelistResult>(CHANGELIST_RESULT_DETAIL_KEY);
   /** A refresh that goes on failing tells its error once. */
   private readonly _refreshFailuresShown = new Set<string>();
 
@@ -45,10 +46,8 @@ export class ChangelistsUIFlowService implements CommandContributor {
   }
 
   async deleteChangelistUIFlow(workdir: string, changelist: string): Promise<boolean> {
-    if (changelist === DEFAULT_CHANGELIST) {
-      this.steps.refuse('Cannot delete the default changelist.');
-      return this.stop(ChangelistResult.Refused);
-    }
+    if (changelist === DEFAULT_CHANGELIST)
+      return this.stop(ChangelistResult.Refused, 'Cannot delete the default changelist.');
     const facts = collectChangelistDeleteFacts(this.changelistsService.getPendingChangelist(workdir, changelist));
     const answer = await this.decisionBroker.decide(buildChangelistDeleteGate(changelist, facts));
     if (!answer) return this.stop(ChangelistResult.Cancelled);
@@ -132,10 +131,5 @@ export class ChangelistsUIFlowService implements CommandContributor {
     const result = isRefreshed ? ChangelistResult.Refreshed : ChangelistResult.Failed;
     this.decisionBroker.reportDetailOf(command, CHANGELIST_RESULT_DETAIL_KEY, result);
     return isRefreshed;
-  }
-
-  private stop(result: ChangelistResult): false {
-    this.decisionBroker.reportDetail(CHANGELIST_RESULT_DETAIL_KEY, result);
-    return false;
   }
 }

@@ -39,6 +39,8 @@ export class ClaimFlows {
   private readonly syncRunner = inject(SyncRunner);
   private readonly claimRefresh = inject(ClaimRefresh);
   private readonly skippedRemedy = inject(SkippedRemedy);
+  private readonly stopCheckout = this.steps.stopper<CheckoutResult>(CHECKOUT_RESULT);
+  private readonly stopLock = this.steps.stopper<LockResult>(LOCK_RESULT);
 
   /** Opens the files in the default changelist unless another one is named. Resolves true when all of them are open. */
   async checkoutUIFlow(workdir: string, paths: string[], changelist?: string): Promise<boolean> {
@@ -75,10 +77,7 @@ export class ClaimFlows {
     const records = await this.lookUp(workdir, paths);
     if (!records) return this.stopLock(LockResult.Failed);
     const facts = buildCheckoutFacts(paths, records);
-    if (facts.exclusiveCount) {
-      this.steps.refuse(exclusiveText(phrases));
-      return this.stopLock(LockResult.NoBenefit);
-    }
+    if (facts.exclusiveCount) return this.stopLock(LockResult.NoBenefit, exclusiveText(phrases));
     if (!(await this.decisionBroker.decide(buildLockGate(facts, phrases)))) return this.stopLock(LockResult.Cancelled);
     const closed = closedPaths(paths, records);
     const reply = await this.claim(workdir, paths, async () => {
@@ -175,16 +174,6 @@ export class ClaimFlows {
       checkout: (paths) => this.checkoutUIFlow(workdir, paths),
       retry: (paths) => this.optimisticLockUIFlow(workdir, paths),
     });
-  }
-
-  private stopCheckout(result: CheckoutResult): false {
-    this.decisionBroker.reportDetail(CHECKOUT_RESULT, result);
-    return false;
-  }
-
-  private stopLock(result: LockResult): false {
-    this.decisionBroker.reportDetail(LOCK_RESULT, result);
-    return false;
   }
 }
 

@@ -24,6 +24,8 @@ export class ReleaseFlows {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly claimRefresh = inject(ClaimRefresh);
   private readonly xqSyncService = inject(XQSyncService);
+  private readonly stopRelease = this.steps.stopper<ReleaseResult>('releaseResult');
+  private readonly stopUnlock = this.steps.stopper<UnlockResult>('unlockResult');
 
   /** Takes paths from the workspace's root, or as the server names them. */
   async releaseUIFlow(workdir: string, paths: string[]): Promise<boolean> {
@@ -57,8 +59,7 @@ export class ReleaseFlows {
       this.decisionBroker.reportDetail('releaseResult', discard ? 'releasedAndDiscarded' : 'released');
       return true;
     } catch (error) {
-      this.steps.refuse(errorToMessage(error));
-      return this.stopRelease('failed');
+      return this.stopRelease('failed', errorToMessage(error));
     }
   }
 
@@ -87,8 +88,7 @@ export class ReleaseFlows {
       this.decisionBroker.reportDetail('unlockResult', 'unlocked');
       return true;
     } catch (error) {
-      this.steps.refuse(errorToMessage(error));
-      return this.stopUnlock('failed');
+      return this.stopUnlock('failed', errorToMessage(error));
     }
   }
 
@@ -110,16 +110,6 @@ export class ReleaseFlows {
         description: 'These files were skipped. Hover the info icon on each row to see why.',
         items: classifySkippedItems(skipped, operation),
       });
-    return false;
-  }
-
-  private stopRelease(result: ReleaseResult): false {
-    this.decisionBroker.reportDetail('releaseResult', result);
-    return false;
-  }
-
-  private stopUnlock(result: UnlockResult): false {
-    this.decisionBroker.reportDetail('unlockResult', result);
     return false;
   }
 }

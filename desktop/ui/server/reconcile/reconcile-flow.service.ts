@@ -47,6 +47,7 @@ export class ReconcileUIFlowService implements CommandContributor {
   private readonly xqFilesService = inject(FilesService);
   private readonly xqChangelistsService = inject(ChangelistsService);
   private readonly xqExchangesService = inject(ExchangesService);
+  private readonly stop = this.steps.stopper<ReconcileResult>(RESULT);
 
   registerCommands(commandBus: CommandBus): void {
     for (const registered of reconcileCommands(this)) commandBus.register(...registered);
@@ -55,10 +56,7 @@ export class ReconcileUIFlowService implements CommandContributor {
   /** Asks how thoroughly to look. */
   async reconcileGenericUIFlow(workdir: string, changelist?: string): Promise<boolean> {
     const mode = await this.decisionBroker.decide(reconcileModeGate());
-    if (!mode) {
-      this.decisionBroker.reportDetail(RESULT, ReconcileResult.Cancelled);
-      return false;
-    }
+    if (!mode) return this.stop(ReconcileResult.Cancelled);
     this.decisionBroker.reportDetail('mode', mode);
     if (mode === ReconcileMode.Version) return this.reconcileVersionUIFlow(workdir, undefined, changelist);
     if (mode === ReconcileMode.Included) return this.reconcileIncludedUIFlow(workdir, changelist);

@@ -84,6 +84,7 @@ export class SubmitUIFlowService implements CommandContributor {
   private readonly telemetryService = inject(TelemetryService);
   private readonly serverConflicts = inject(ServerConflicts);
   private readonly unsent = inject(UnsentDescriptions);
+  private readonly stop = this.steps.stopper<SubmitResult>('submitResult');
 
   registerCommands(commandBus: CommandBus): void {
     commandBus.register(...submitCommand(this, this.xqChangeService));
@@ -120,18 +121,17 @@ export class SubmitUIFlowService implements CommandContributor {
       if (renumberedChangelist) this.decisionBroker.reportDetail('renumberedChangelist', renumberedChangelist);
       if (!(await this.offerConflictResolution(workdir, current, attempt.conflict)))
         return this.stop(SubmitResult.ConflictsUnresolved);
-      if (!renumberedChangelist && current === DEFAULT_CHANGELIST) {
-        this.steps.refuse(
+      if (!renumberedChangelist && current === DEFAULT_CHANGELIST)
+        return this.stop(
+          SubmitResult.RenumberedUnknown,
           'Conflicts are resolved, but your files have been moved out of the default changelist into a new numbered one and its number was not reported. Please submit that changelist from the Pending Changes tab.',
         );
-        return this.stop(SubmitResult.RenumberedUnknown);
-      }
       current = renumberedChangelist || current;
     }
-    this.steps.refuse(
+    return this.stop(
+      SubmitResult.ConflictsUnresolved,
       `Changelist ${current} still reports conflicts after ${MOST_ATTEMPTS} attempts. Please try again.`,
     );
-    return this.stop(SubmitResult.ConflictsUnresolved);
   }
 
   /** Nothing when the person changed their mind. */
@@ -251,11 +251,6 @@ export class SubmitUIFlowService implements CommandContributor {
     }
     await this.steps.attempt(() => Promise.all([store.reload(workdir), store.status(workdir)]));
     if (squash) await this.xqStorageUIFlowService.autoReclaimAfterCleanupUIFlow(workdir);
-  }
-
-  private stop(result: SubmitResult): false {
-    this.decisionBroker.reportDetail('submitResult', result);
-    return false;
   }
 }
 

@@ -55,6 +55,7 @@ export class XQSyncUIFlowService implements CommandContributor {
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly claimRefresh = inject(ClaimRefresh);
   private readonly telemetryService = inject(TelemetryService);
+  private readonly stop = this.steps.stopper<SyncResult>('syncResult');
 
   registerCommands(commandBus: CommandBus): void {
     for (const [descriptor, handler] of syncCommands(this)) commandBus.register(descriptor, handler);
@@ -80,10 +81,10 @@ export class XQSyncUIFlowService implements CommandContributor {
       if (!conflict) return synced;
       if (!(await this.offerConflictResolution(workdir, changelist, conflict))) return false;
     }
-    this.steps.refuse(
+    return this.stop(
+      'conflictsUnresolved',
       `Changelist ${changelist} still reports conflicts after ${MOST_ATTEMPTS} attempts. Please sync again.`,
     );
-    return this.stop('conflictsUnresolved');
   }
 
   /** Fetches files at their newest revision, or at a given one. */
@@ -127,7 +128,8 @@ export class XQSyncUIFlowService implements CommandContributor {
     if (conflict) return { synced: false, conflict };
     if (!reply) return { synced: this.stop('failed'), conflict: null };
     const { restoredFromLocal, hash = '' }: SyncReply = reply;
-    this.report(restoredFromLocal ? 'restoredFromLocal' : 'synced');
+    const result: SyncResult = restoredFromLocal ? 'restoredFromLocal' : 'synced';
+    this.decisionBroker.reportDetail('syncResult', result);
     this.decisionBroker.reportDetail('versionHash', hash);
     return { synced: true, conflict: null };
   }
@@ -167,15 +169,6 @@ export class XQSyncUIFlowService implements CommandContributor {
     ];
     const log = (error: unknown): void => console.error(`Post-sync refresh failed for ${workdir}`, error);
     await Promise.all(refreshes.map((refresh) => refresh.catch(log)));
-  }
-
-  private report(result: SyncResult): void {
-    this.decisionBroker.reportDetail('syncResult', result);
-  }
-
-  private stop(result: SyncResult): false {
-    this.report(result);
-    return false;
   }
 }
 

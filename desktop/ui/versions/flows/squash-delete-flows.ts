@@ -26,6 +26,7 @@ export class SquashDeleteFlows {
   private readonly xqExchangesService = inject(ExchangesService);
   private readonly xqStorageUIFlowService = inject(XQStorageUIFlowService);
   private readonly decisionBroker = inject(DecisionBroker);
+  private readonly stop = this.steps.stopper<VersionResult>('versionResult');
 
   async squashVersionUIFlow(workdir: string, target: string): Promise<boolean> {
     const squash = await this.askToSquash(workdir, target);
@@ -35,7 +36,8 @@ export class SquashDeleteFlows {
   /** Asks first, and answers with what squashes then; with nothing when it must not be. */
   async askToSquash(workdir: string, target: string): Promise<(() => Promise<boolean>) | undefined> {
     const known = new Set(this.hashesOf(workdir));
-    if (target === CURRENT_CHANGES) this.refuse(`Cannot squash to current changes for workspace at ${workdir}.`);
+    if (target === CURRENT_CHANGES)
+      this.stop(VersionResult.Refused, `Cannot squash to current changes for workspace at ${workdir}.`);
     else if (await this.decisionBroker.decide(squashGate(target))) return () => this.squash(workdir, target, known);
     else this.stop(VersionResult.Cancelled);
     return undefined;
@@ -63,7 +65,10 @@ export class SquashDeleteFlows {
 
   async deleteVersionUIFlow(workdir: string, hash: string): Promise<boolean> {
     if (hash === CURRENT_CHANGES)
-      return this.refuse(`Cannot delete current changes for workspace at ${workdir}. Use 'Discard Changes' instead.`);
+      return this.stop(
+        VersionResult.Refused,
+        `Cannot delete current changes for workspace at ${workdir}. Use 'Discard Changes' instead.`,
+      );
     if (!(await this.decisionBroker.decide(deleteVersionGate(hash)))) return this.stop(VersionResult.Cancelled);
     const remove = async (): Promise<void> => {
       await this.brokenChanges.watch(workdir, () => this.ovkWorkspaceService.deleteVersion(workdir, [hash]));
@@ -92,15 +97,5 @@ export class SquashDeleteFlows {
     this.decisionBroker.reportDetail('versionResult', wentWell ? success : VersionResult.Failed);
     this.decisionBroker.reportDetail('hash', hash);
     return wentWell;
-  }
-
-  private refuse(text: string): false {
-    this.steps.refuse(text);
-    return this.stop(VersionResult.Refused);
-  }
-
-  private stop(result: VersionResult): false {
-    this.decisionBroker.reportDetail('versionResult', result);
-    return false;
   }
 }
