@@ -14,7 +14,7 @@ import { openCharsetModal } from '../../widgets/index.ts';
 import type { ConnectionDetails } from '../connection/connection-details.ts';
 import { CharsetService } from '../servers/charset.service.ts';
 import { LoginUIFlowService } from '../sign-in/login-ui-flow.service.ts';
-import { LoginService } from '../sign-in/login.service.ts';
+import { LoginService, type SessionDeed } from '../sign-in/login.service.ts';
 import { Reauthentication } from './reauthentication.ts';
 import {
   asksUser,
@@ -54,10 +54,10 @@ export class SessionRecovery {
         this.reportUnrecoverable(error);
         throw error;
       }
-      const done = remedy === SessionRemedy.Authenticate && this.doneMeanwhile(error, hooks);
-      if (done === 'signed out') throw error;
-      if (done === 'declined') throw Object.assign(error as OrvikError, { cancelledRemedy: remedy });
-      if (done === 'signed in') {
+      const deed = remedy === SessionRemedy.Authenticate && this.deedMeanwhile(error, hooks);
+      if (deed === 'signed out') throw error;
+      if (deed === 'declined') throw Object.assign(error as OrvikError, { cancelledRemedy: remedy });
+      if (deed === 'signed in') {
         await hooks.waitForReady();
         return this.run(workdir, command, hooks);
       }
@@ -70,13 +70,9 @@ export class SessionRecovery {
     return command();
   }
 
-  /** What the user has done about the session since a command began that has failed now: nobody is asked twice. */
-  private doneMeanwhile(error: unknown, hooks: ConnectionHooks): 'signed out' | 'signed in' | 'declined' | undefined {
+  private deedMeanwhile(error: unknown, hooks: ConnectionHooks): SessionDeed | undefined {
     if (!(error instanceof OrvikError) || error.askedAt === undefined) return undefined;
-    const identity = identityOf(error, hooks.read());
-    if (this.loginService.hasLeftSince(identity, error.askedAt)) return 'signed out';
-    if (this.reauthentication.hasSignedInSince(identity, error.askedAt)) return 'signed in';
-    return this.reauthentication.hasDeclinedSince(identity, error.askedAt) ? 'declined' : undefined;
+    return this.loginService.deedSince(identityOf(error, hooks.read()), error.askedAt);
   }
 
   /** Asks for the character set of a Unicode server; true when one was chosen. */
