@@ -46,13 +46,13 @@ function brokenRule(from: string, to: string): string | undefined {
   if (here === 'cli' && there === 'cli') return brokenInBackEnd(from.split('/')[1]!, to.split('/')[1]!, from);
   if (here === there || here === 'ui' || from.startsWith('test/')) return undefined;
   if (here === 'scripts' || isForTests(from)) return undefined;
+  if (there === 'common') return undefined;
   if (here === 'td/render')
-    return there === 'app/shell' ? undefined : 'td/render may only import app/shell, for its browser';
+    return there === 'app/shell' ? undefined : 'td/render may only import common, and app/shell for its browser';
   if (there === 'td/render' && (here === 'td' || here === 'cli'))
     return to === 'td/render/index.ts' ? undefined : 'td/render must be imported through its index.ts';
   if (here === 'td') return 'the thumbnail daemon is a separate program';
   if (here === 'common') return 'what all programs share must not know any of them';
-  if (there === 'common') return undefined;
   if (here === 'cli')
     return there === 'ui/schema' ? undefined : 'the back end may only import the wire schema, td/render and common';
   // The version stands there, and in no other place.

@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { TaskQueue } from '../../common/task-queue.ts';
 import { BrowserProcess } from '../../desktop/app/shell/browser-process.ts';
 import type { DevToolsPipe } from '../../desktop/app/shell/devtools-pipe.ts';
 import { findBrowser } from '../../desktop/app/shell/find-browser.ts';
@@ -28,7 +29,7 @@ interface Running {
 export class MediaBrowser {
   readonly #limits: { seconds: number; megabytes: number };
   readonly #locale = localeForNames();
-  readonly #turns: Promise<unknown>[] = Array.from({ length: mostPages }, () => Promise.resolve());
+  readonly #queues = Array.from({ length: mostPages }, () => new TaskQueue());
   #running: Running | undefined;
   #asked = 0;
   #drawn = 0;
@@ -40,11 +41,9 @@ export class MediaBrowser {
 
   async draw(path: string, edge: number): Promise<Picture> {
     clearTimeout(this.#idle);
-    const turn = this.#asked++ % mostPages;
-    const work = this.#turns[turn]!.then(() => this.#drawNow(path, { ...usual, edge }));
-    this.#turns[turn] = work.catch(() => {});
+    const queue = this.#queues[this.#asked++ % mostPages]!;
     try {
-      return await work;
+      return await queue.run(() => this.#drawNow(path, { ...usual, edge }));
     } finally {
       if (++this.#drawn === this.#asked) this.#idle = setTimeout(() => this.close(), idleSeconds * 1000).unref();
     }

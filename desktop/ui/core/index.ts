@@ -145,7 +145,6 @@ export { runUntilCancelled } from './system/spawn-collect.ts';
 export { SystemServiceUiFlow } from './system/system-ui-flow.service.ts';
 export { SystemService } from './system/system.service.ts';
 export type { TerminalContext } from './system/terminal-banner.ts';
-export { TaskQueue } from './task-queue.ts';
 export { getAppVersionString } from './text/app-version.ts';
 export { colorTextFromHex, hexFromColorText } from './text/colour-text.ts';
 export { escapeMarkup } from './text/escape-markup.ts';

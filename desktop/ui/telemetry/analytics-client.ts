@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { manifest } from '../../app/shared/manifest.ts';
-import { TaskQueue } from '../core/index.ts';
+import { TaskQueue } from '../../../common/task-queue.ts';
 
 type Properties = Record<string, unknown>;
 

@@ -1,4 +1,4 @@
-import { TaskQueue } from '../task-queue.ts';
+import { TaskQueue } from '../../../../common/task-queue.ts';
 import { loadJsonFile, renamePathSync, saveJsonFile } from './file-system.ts';
 
 /**

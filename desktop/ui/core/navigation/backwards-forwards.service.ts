@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { TaskQueue } from '../task-queue.ts';
+import { TaskQueue } from '../../../../common/task-queue.ts';
 
 type Move = () => Promise<unknown>;
 

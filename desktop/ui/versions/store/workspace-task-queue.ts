@@ -1,4 +1,4 @@
-import { TaskQueue } from '../../core/index.ts';
+import { TaskQueue } from '../../../../common/task-queue.ts';
 
 /** Runs the tasks of each workspace one after the other, in the order in which they came. */
 export class WorkspaceTaskQueue {

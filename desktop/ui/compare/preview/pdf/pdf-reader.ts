@@ -1,3 +1,4 @@
+import { TaskQueue } from '../../../../../common/task-queue.ts';
 import { toFileUrl } from '../../../core/index.ts';
 import type { DrawnPage, FromPdf, OpenedPdf, ToPdf } from './pdf-messages.ts';
 
@@ -12,28 +13,22 @@ export class PdfFailure extends Error {
 /** Reads a PDF in a worker of its own: one that takes long, or never ends, holds up nobody. */
 export class PdfReader {
   readonly #worker = new Worker(new URL('./pdf.worker', import.meta.url), { type: 'module' });
-  #turn: Promise<unknown> = Promise.resolve();
+  readonly #questions = new TaskQueue();
 
   open(path: string, password: string): Promise<OpenedPdf> {
     const library = new URL('vendor/pdfium.wasm', document.baseURI).href;
-    return this.#inTurn(() => this.#ask<OpenedPdf>({ open: { content: toFileUrl(path), library, password } }));
+    return this.#questions.run(() => this.#ask<OpenedPdf>({ open: { content: toFileUrl(path), library, password } }));
   }
 
   /** Draws a page so large. Gives nothing when that fails, or when nobody wants it any more as its turn comes. */
   draw(page: number, width: number, height: number, isWanted: () => boolean): Promise<DrawnPage | null> {
     const ask = async (): Promise<DrawnPage | null> =>
       isWanted() ? this.#ask<DrawnPage>({ draw: page, width, height }) : null;
-    return this.#inTurn(ask).catch(() => null);
+    return this.#questions.run(ask).catch(() => null);
   }
 
   close(): void {
     this.#worker.terminate();
-  }
-
-  #inTurn<T>(ask: () => Promise<T>): Promise<T> {
-    const answer = this.#turn.then(ask);
-    this.#turn = answer.catch(() => {});
-    return answer;
   }
 
   #ask<T extends FromPdf>(question: ToPdf): Promise<T> {
