@@ -1,4 +1,3 @@
-export { injectChatEnabled } from './chat/chat-enabled.ts';
 export { ChatPanelStateService } from './chat/chat-panel-state.service.ts';
 export { ChatPlaceComponent } from './chat/chat-place.component.ts';
 export { RecentWorkspaces } from './chat/recent-workspaces.ts';

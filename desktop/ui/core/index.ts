@@ -118,6 +118,7 @@ export {
   CHAT_FLAG,
   FeatureFlagsService,
   REVIEW_STATUS_FLAG,
+  TERMINAL_FLAG,
   TIMELINE_DELETE_FLAG,
 } from './prefs/feature-flags.service.ts';
 export { Prefs } from './prefs/prefs.ts';

@@ -1,5 +1,5 @@
-import { Component } from '@angular/core';
-import { injectChatEnabled } from './chat-enabled.ts';
+import { Component, inject } from '@angular/core';
+import { CHAT_FLAG, FeatureFlagsService } from '../../core/index.ts';
 import { ChatPanelComponent } from './chat-panel.component.ts';
 
 /** Where a window has its chat. The panel is loaded once the chat is on. */
@@ -15,5 +15,5 @@ import { ChatPanelComponent } from './chat-panel.component.ts';
   `,
 })
 export class ChatPlaceComponent {
-  protected readonly isEnabled = injectChatEnabled();
+  protected readonly isEnabled = inject(FeatureFlagsService).follow(CHAT_FLAG);
 }

@@ -1,5 +1,6 @@
-import { Injectable } from '@angular/core';
-import { type Observable, Subject } from 'rxjs';
+import { Injectable, type Signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { filter, map, type Observable, Subject } from 'rxjs';
 import { Prefs } from './prefs.ts';
 
 export const IGNORE_MENUS_FLAG = '$ignore.menus';
@@ -55,6 +56,15 @@ export class FeatureFlagsService {
 
   isActive(flag: string): boolean {
     return this.active.has(flag);
+  }
+
+  /** Whether a feature is on, now and after each change, for as long as the view stands that is being made. */
+  follow(flag: string, initialValue = this.isActive(flag)): Signal<boolean> {
+    const changes = this.toggled.pipe(
+      filter(({ name }) => name === flag),
+      map(({ active }) => active),
+    );
+    return toSignal(changes, { initialValue });
   }
 
   /** As the preferences have it, which every window shares. */

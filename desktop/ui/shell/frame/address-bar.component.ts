@@ -10,13 +10,13 @@ import {
   viewChild,
 } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { filter, map } from 'rxjs';
 import {
   AddressBarStateService,
   BreadcrumbsComponent,
   DiskNavigationService,
   FeatureFlagsService,
   FlowSteps,
+  TERMINAL_FLAG,
   VolumesService,
   host,
   isTypingInField,
@@ -37,7 +37,6 @@ import { SubfolderMenu } from './subfolder-menu.ts';
 import { TerminalContextService } from './terminal-context.service.ts';
 
 const switchesOff = ['=off', '=false', ' off', ' false'];
-const terminalFlag = '$terminal';
 
 /** Where the window stands: as crumbs, as the name of a screen, or as a field to type a place or a command in. */
 @Component({
@@ -113,13 +112,7 @@ export class AddressBarComponent {
   });
   protected readonly tmpShowAddressBar = signal(false);
   /** The button shows until its flag is first switched off. */
-  protected readonly showOpenTerminal = toSignal(
-    this.featureFlagsService.onToggleFeatureFlag$.pipe(
-      filter(({ name }) => name === terminalFlag),
-      map(({ active }) => active),
-    ),
-    { initialValue: true },
-  );
+  protected readonly showOpenTerminal = this.featureFlagsService.follow(TERMINAL_FLAG, true);
 
   /** An Enter that opened the field comes up in it too, and so does one that only ended the writing of a word. */
   private isEntering = false;

@@ -28,11 +28,13 @@ import {
   tablerRefresh,
 } from '@ng-icons/tabler-icons';
 import { filter, map, startWith } from 'rxjs';
-import { ChatPanelStateService, injectChatEnabled } from '../../ai/index.ts';
+import { ChatPanelStateService } from '../../ai/index.ts';
 import {
   AppViewUIFlowService,
+  CHAT_FLAG,
   DiskNavigationService,
   FavoritesService,
+  FeatureFlagsService,
   IconButtonComponent,
   NO_ADDRESS,
   NamedTooltipDirective,
@@ -235,7 +237,7 @@ export class SidebarComponent {
   protected readonly outside = { community: COMMUNITY_URL, supportEmail: SUPPORT_EMAIL };
   protected readonly noAddress = NO_ADDRESS;
 
-  protected readonly hasChat = injectChatEnabled();
+  protected readonly hasChat = inject(FeatureFlagsService).follow(CHAT_FLAG);
   protected readonly isChatOpen = toSignal(this.claudeChatPanelStateService.isOpen$);
 
   protected toggleChat(): void {

@@ -1,5 +1,4 @@
 import { ChangeDetectorRef, Component, computed, DestroyRef, inject, signal } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatDialog } from '@angular/material/dialog';
 import { MatTooltip } from '@angular/material/tooltip';
 import { manifest } from '../../../app/shared/manifest.ts';
@@ -53,18 +52,16 @@ export class SettingsComponent {
   protected readonly anthropicModel = signal(Prefs.getAnthropicModel());
   protected readonly ollamaUrl = signal(Prefs.getOllamaUrl());
   protected readonly ollamaModel = signal(Prefs.getOllamaModel());
-  private readonly _agentsEnabled = signal(this.featureFlagsService.isAgentsEnabled());
-  private readonly _chatEnabled = signal(this.featureFlagsService.isChatEnabled());
-  protected readonly isAgentsFeatureEnabled = this._agentsEnabled.asReadonly();
-  protected readonly isAnthropicSectionVisible = computed(() => this._agentsEnabled() || this._chatEnabled());
+  protected readonly isAgentsFeatureEnabled = this.featureFlagsService.follow(
+    AGENTS_FLAG,
+    this.featureFlagsService.isAgentsEnabled(),
+  );
+  private readonly isChatEnabled = this.featureFlagsService.follow(CHAT_FLAG);
+  protected readonly isAnthropicSectionVisible = computed(() => this.isAgentsFeatureEnabled() || this.isChatEnabled());
   private showSnackbar: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     nameScreen('Preferences');
-    this.featureFlagsService.onToggleFeatureFlag$.pipe(takeUntilDestroyed()).subscribe(({ name, active }) => {
-      if (name === AGENTS_FLAG) this._agentsEnabled.set(active);
-      if (name === CHAT_FLAG) this._chatEnabled.set(active);
-    });
     // Whoever changes a field by leaving the screen is told at once.
     inject(DestroyRef).onDestroy(() => {
       if (!this.showSnackbar) return;
