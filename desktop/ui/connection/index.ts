@@ -8,6 +8,7 @@ export { CharsetService } from './servers/charset.service.ts';
 export { ConsolidatedServerService } from './servers/consolidated-server.service.ts';
 export type { ClientsByRoot, DiscoveredClient } from './servers/known-clients.ts';
 export { ServersStateContributor } from './servers/servers-state.ts';
+export type { ServerUser } from './servers/known-servers.ts';
 export { XQClientService } from './servers/xq-client.service.ts';
 export { LoginDialogMode } from './sign-in/login-dialog-mode.ts';
 export { LoginUIFlowService } from './sign-in/login-ui-flow.service.ts';

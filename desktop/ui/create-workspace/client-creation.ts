@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MatDialog } from '@angular/material/dialog';
 import { errorToMessage } from '../backend/index.ts';
-import { ConsolidatedServerService, XQClientService } from '../connection/index.ts';
+import { ConsolidatedServerService, type ServerUser, XQClientService } from '../connection/index.ts';
 import { OvkWorkspaceUIFlowService } from '../versions/index.ts';
 import { openGenericModal } from '../widgets/index.ts';
 import {
@@ -47,7 +47,7 @@ export class ClientCreation {
   private async connect(
     workdir: string,
     session: CreateWorkspaceSession,
-    { xqport, xquser }: { xqport: string; xquser: string },
+    { xqport, xquser }: ServerUser,
   ): Promise<void> {
     const connection = { workdir, xqport, xquser };
     const { hasClientAtLocation, createRoot, clientName = session.name.trim() } = session;

@@ -1,3 +1,4 @@
+import type { ServerUser } from '../connection/index.ts';
 import { type ConnectionState, joinPath, tidyPath } from '../core/index.ts';
 
 /** The ways to a new workspace. */
@@ -54,7 +55,7 @@ export interface CreateWorkspaceSession {
   parentDir: string;
   /** The workspace gets a folder of its own name in `parentDir`, instead of `parentDir` itself. */
   includeNameInPath: boolean;
-  connection?: { xqport: string; xquser: string; connectionState: ConnectionState };
+  connection?: ServerUser & { connectionState: ConnectionState };
   depotName?: string;
   streamName?: string;
   clientName?: string;

@@ -1,12 +1,7 @@
 import { cmdDescribeConfig } from '../backend/index.ts';
-import type { XQClientService } from '../connection/index.ts';
+import type { ServerUser, XQClientService } from '../connection/index.ts';
 import { canonicalPath, host, parentPath, pathExists } from '../core/index.ts';
 import type { ProtoXQClientsResponse } from '../schema/index.ts';
-
-export interface ServerAccount {
-  xqport: string;
-  xquser: string;
-}
 
 /**
  * The client workspace that the settings of a folder name, if it has no folder on this machine any more: then this one
@@ -14,7 +9,7 @@ export interface ServerAccount {
  */
 export async function findMovedClient(
   clients: XQClientService,
-  account: ServerAccount,
+  account: ServerUser,
   name: string,
 ): Promise<ProtoXQClientsResponse | undefined> {
   const found = await clients.listClients({ workdir: '~', ...account }, { username: account.xquser, filter: name });
@@ -26,7 +21,7 @@ export async function findMovedClient(
  * Whether only this machine can have the folder of a client. Whoever takes a home folder to another one takes along the
  * projects in there, and the server, unless that is kept in a folder of its own.
  */
-function isOfHere(client: ProtoXQClientsResponse, { xqport }: ServerAccount): boolean {
+function isOfHere(client: ProtoXQClientsResponse, { xqport }: ServerUser): boolean {
   const { hostname, home } = host().boot;
   const isInHome = canonicalPath(client.getRoot()).startsWith(`${canonicalPath(parentPath(home))}/`);
   return client.getHost() === hostname || (isInHome && !/[/\\]/.test(xqport));
@@ -46,11 +41,7 @@ const isHomeOf = (client: ProtoXQClientsResponse, folder: string): boolean =>
  * Who has a folder as their workspace, if that is somebody else; else an empty text. Its settings may name a user who is called
  * otherwise by now, which only the server knows.
  */
-export async function findOtherOwner(
-  clients: XQClientService,
-  account: ServerAccount,
-  workdir: string,
-): Promise<string> {
+export async function findOtherOwner(clients: XQClientService, account: ServerUser, workdir: string): Promise<string> {
   if (!(await pathExists(workdir))) return '';
   const config = await cmdDescribeConfig({ workdir });
   const hasSettings = canonicalPath(parentPath(config.getGetxqconfigfile())) === canonicalPath(workdir);
@@ -64,7 +55,7 @@ export async function findOtherOwner(
 /** A name for the client of a folder that keeps its own name, which somebody else's client may have. */
 export async function freeClientName(
   clients: XQClientService,
-  account: ServerAccount,
+  account: ServerUser,
   name: string,
   root: string,
 ): Promise<string> {

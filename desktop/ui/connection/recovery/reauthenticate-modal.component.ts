@@ -6,11 +6,9 @@ import { AppButtonComponent, DialogFrameComponent, openDialog } from '../../core
 import { NoticeComponent } from '../dialog-parts/notice.component.ts';
 import { SecretFieldComponent } from '../dialog-parts/secret-field.component.ts';
 import { LoginService } from '../sign-in/login.service.ts';
+import type { SessionIdentity } from './session-remedy.ts';
 
-export interface ReauthenticateModalData {
-  xqport: string;
-  xquser: string;
-  xqclient?: string;
+export interface ReauthenticateModalData extends SessionIdentity {
   /** Why the question comes up. */
   reason: string;
   /** Why the last attempt failed; empty before the first one. */

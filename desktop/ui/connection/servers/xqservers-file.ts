@@ -1,12 +1,11 @@
 import { joinPath, SharedListFile } from '../../core/index.ts';
 import type { CheckClock } from './check-clock.ts';
+import type { ServerUser } from './known-servers.ts';
 
 export const XQ_SERVERS_FILENAME = 'xqservers.json';
 
 /** A server and a user of it, as the file keeps them. */
-export interface StoredServer extends Partial<CheckClock> {
-  xqport: string;
-  xquser: string;
+export interface StoredServer extends ServerUser, Partial<CheckClock> {
   hidden: boolean;
 }
 

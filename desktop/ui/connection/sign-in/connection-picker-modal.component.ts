@@ -20,11 +20,9 @@ export interface ConnectionPickerRow extends ServerUser {
 export const ConnectionPickerKind = { Selected: 0, AddNew: 1 } as const;
 export type ConnectionPickerKind = (typeof ConnectionPickerKind)[keyof typeof ConnectionPickerKind];
 
-export interface ConnectionPickerResult {
+export interface ConnectionPickerResult extends ServerUser {
   proceed: boolean;
   kind: ConnectionPickerKind;
-  xqport: string;
-  xquser: string;
   /** Present only with a selected connection whose server was asked. */
   connectionState?: ConnectionState;
 }

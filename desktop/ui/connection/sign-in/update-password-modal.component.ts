@@ -3,14 +3,13 @@ import { MAT_DIALOG_DATA, MatDialogRef, type MatDialog } from '@angular/material
 import { AppButtonComponent, DialogFrameComponent, openDialog } from '../../core/index.ts';
 import { NoticeComponent } from '../dialog-parts/notice.component.ts';
 import { SecretFieldComponent } from '../dialog-parts/secret-field.component.ts';
+import type { ServerUser } from '../servers/known-servers.ts';
 
-export interface UpdatePasswordModalData {
+export interface UpdatePasswordModalData extends ServerUser {
   title: string;
   /** May carry simple markup, as may the error. */
   infoMessage?: string;
   errorMessage?: string;
-  xqport: string;
-  xquser: string;
   /** Whether the server wants to see the old password too. */
   requireCurrent: boolean;
 }

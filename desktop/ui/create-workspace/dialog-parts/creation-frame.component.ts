@@ -1,5 +1,6 @@
 import { Component, inject, input, output } from '@angular/core';
 import { MatDialogRef } from '@angular/material/dialog';
+import type { ServerUser } from '../../connection/index.ts';
 import { AppButtonComponent, DialogFrameComponent } from '../../core/index.ts';
 import { type DialogProblem, ErrorBannerComponent } from './error-banner.component.ts';
 
@@ -64,7 +65,7 @@ export class CreationFrameComponent {
   readonly heading = input.required<string>();
   readonly problem = input.required<DialogProblem | undefined>();
   /** The server with which the workspace will work, and as whom. */
-  readonly server = input<{ xqport: string; xquser: string }>();
+  readonly server = input<ServerUser>();
   readonly createLabel = input.required<string>();
   readonly canCreate = input.required<boolean>();
   readonly back = output();

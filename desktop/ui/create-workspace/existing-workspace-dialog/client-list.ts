@@ -1,11 +1,9 @@
-import type { DiscoveredClient } from '../../connection/index.ts';
+import type { DiscoveredClient, ServerUser } from '../../connection/index.ts';
 import { fileExistsSync, joinPath } from '../../core/index.ts';
 import type { ProtoXQClientsResponse } from '../../schema/index.ts';
 
 /** A client workspace that can become a workspace of this program. */
-export interface ExistingClientEntry {
-  xqport: string;
-  xquser: string;
+export interface ExistingClientEntry extends ServerUser {
   name: string;
   /** Empty for a client that was never given a folder. */
   rootdir: string;

@@ -2,7 +2,7 @@ import { Component, computed, ElementRef, inject, signal, viewChild } from '@ang
 import type { MatDialog } from '@angular/material/dialog';
 import { tablerGitMerge } from '@ng-icons/tabler-icons';
 import { cmdDescribeConfig } from '../../backend/index.ts';
-import { ConsolidatedServerService, XQClientService } from '../../connection/index.ts';
+import { ConsolidatedServerService, type ServerUser, XQClientService } from '../../connection/index.ts';
 import { ChoiceFieldComponent, type ChoiceLook, ConnectionState, openDialog, toNativePath } from '../../core/index.ts';
 import { XQStreamService } from '../../server-data/index.ts';
 import type { ProtoXQClientsResponse } from '../../schema/index.ts';
@@ -18,7 +18,7 @@ import { ClientNoticeComponent } from '../dialog-parts/client-notice.component.t
 import { CreationFrameComponent } from '../dialog-parts/creation-frame.component.ts';
 import { depotLocal, depotStream } from '../dialog-parts/depot-icons.ts';
 import { PlaceFieldsComponent } from '../dialog-parts/place-fields.component.ts';
-import { findMovedClient, type ServerAccount } from '../moved-client.ts';
+import { findMovedClient } from '../moved-client.ts';
 import { ServerDialog } from '../server-dialog.ts';
 import { DepotStreamChoice } from './depot-stream-choice.ts';
 
@@ -157,7 +157,7 @@ export class CreateWorkspaceDialogComponent {
     await this.choice.loadStreams();
   }
 
-  private async findMoved(account: ServerAccount, name: string): Promise<ProtoXQClientsResponse | undefined> {
+  private async findMoved(account: ServerUser, name: string): Promise<ProtoXQClientsResponse | undefined> {
     try {
       return await findMovedClient(this.xqClientService, account, name);
     } catch (error) {
