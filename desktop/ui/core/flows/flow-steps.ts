@@ -88,9 +88,14 @@ export class FlowSteps {
     return this.decisionBroker.isInteractive() ? this.loadingOverlayService.cover(title, look) : look();
   }
 
-  /** The main part of a long step is done; the rest brings the window up to date. */
+  /** The main part of a long step is done; the rest brings the window up to date with the workspace. */
   showReloading(): void {
     this.loadingOverlayService.setTitle('Success. Reloading Workspace...');
+  }
+
+  /** The same for what the server knows. */
+  showFetching(): void {
+    this.loadingOverlayService.setTitle('Success. Fetching metadata...');
   }
 
   /** Makes what flows of one kind stop with: a calling program reads the result under the key, and the person the text. */

@@ -166,7 +166,7 @@ export class SwitchFlow {
   private async repoint(workdir: string, stream: string): Promise<void> {
     await this.xqStreamService.switchStream(workdir, stream);
     this.xqFilesService.clearFiles(workdir);
-    this.loadingOverlayService.setTitle('Success. Fetching metadata...');
+    this.steps.showFetching();
     await this.xqSyncService.requestSyncPreview(workdir);
   }
 
