@@ -72,7 +72,7 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
   }
 
   private async fetch(workdir: string, ask: () => Promise<T>, patience?: number): Promise<boolean> {
-    if (!(await this.serverCalls.isSignedIn(workdir, patience))) return true;
+    if (!(await this.serverCalls.canAsk(workdir, patience))) return true;
     const request = (this.latestRequest.get(workdir) ?? 0) + 1;
     this.latestRequest.set(workdir, request);
     this.started.next(new WorkdirValue(workdir, null));

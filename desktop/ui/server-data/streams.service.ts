@@ -167,7 +167,7 @@ export class XQStreamService {
 
   async requestStreamPaths(workdir: string, stream: string): Promise<StreamPaths | null> {
     // Whoever has just declined to sign in again isn't asked once more.
-    if (!(await this.serverCalls.isSignedIn(workdir))) return null;
+    if (!(await this.serverCalls.canAsk(workdir))) return null;
     const [entry] = await this.look(workdir, () => cmdDescribeStreams({ workdir, streams: [stream] }));
     if (!entry) return null;
     const record = entry.getPaths();

@@ -58,7 +58,7 @@ export class XQSubmitService {
    * what a submit changes.
    */
   async submit(workdir: string, changelist: string, options: SubmitOptions = {}): Promise<StreamedBody | undefined> {
-    if (!changelist || !(await this.serverCalls.isSignedIn(workdir))) return undefined;
+    if (!changelist || !(await this.serverCalls.canAsk(workdir))) return undefined;
     const { description = '', squash, fileCount = -1 } = options;
     const args = ['submit', 'cl'];
     if (changelist === DEFAULT_CHANGELIST) args.push('--description', description);

@@ -107,7 +107,7 @@ export class XQSyncService {
     changelist: string,
     options: SyncChangelistOptions = {},
   ): Promise<StreamedBody | undefined> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return undefined;
+    if (!(await this.serverCalls.canAsk(workdir))) return undefined;
     const args = ['sync', 'changelist'];
     if (changelist) args.push(changelist);
     if (options.force) args.push('--force');
@@ -128,7 +128,7 @@ export class XQSyncService {
     patterns: string[],
     options: SyncFilesOptions = {},
   ): Promise<StreamedBody | undefined> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return undefined;
+    if (!(await this.serverCalls.canAsk(workdir))) return undefined;
     const args = ['sync', 'files', ...patterns.map(pathArg)];
     if (options.force) args.push('--force');
     if (options.dir) args.push('--dir');
@@ -160,7 +160,7 @@ export class XQSyncService {
     depotFile: string,
     options: PrintDepotFileOptions = {},
   ): Promise<ProtoCmdPrint> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) throw new Error(`Not connected to ${workdir}`);
+    if (!(await this.serverCalls.canAsk(workdir))) throw new Error(`Not connected to ${workdir}`);
     try {
       return await this.serverCalls.run(workdir, () => cmdPrintToTemp({ workdir, depotFile, ...options }));
     } catch (error) {

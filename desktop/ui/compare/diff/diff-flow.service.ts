@@ -204,7 +204,7 @@ export class DiffUIFlowService implements CommandContributor {
   }
 
   private async ensureConnected(workdir: string): Promise<void> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) throw new Error('Not connected to the Ravelint server.');
+    if (!(await this.serverCalls.canAsk(workdir))) throw new Error('Not connected to the Ravelint server.');
   }
 
   private async show(

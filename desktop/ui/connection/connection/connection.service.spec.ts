@@ -103,17 +103,17 @@ it('waits for a connection that is being made, though not for ever', async () =>
   const attempts = [connection.initConnection(W)];
   (await upToInfo()).refuse('auth', 0);
   await attempts[0];
-  expect(await calls.isSignedIn(W)).toBe(false);
+  expect(await calls.canAsk(W)).toBe(false);
 
   // As after a sign-in.
   attempts.push(connection.initConnection(W, true));
   const silent = await upToInfo();
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const early = calls.isSignedIn(W);
+  const early = calls.canAsk(W);
   await vi.advanceTimersByTimeAsync(3000);
   expect(await early).toBe(false);
-  const late = calls.isSignedIn(W);
+  const late = calls.canAsk(W);
   silent.answer();
   expect(await late).toBe(true);
 });

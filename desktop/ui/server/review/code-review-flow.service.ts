@@ -15,7 +15,7 @@ export class CodeReviewUIFlowService {
 
   /** Opens the review of a changelist in the browser, and has it made first when there is none. */
   async openReviewUIFlow(workdir: string, changelist: ProtoXQChangesResponse): Promise<void> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return;
+    if (!(await this.serverCalls.canAsk(workdir))) return;
     const cl = changelist.getChange();
     const known = await this.codeReviewService.probeReview(workdir, cl);
     const address = known?.getAvailable() ? webAddress(known.getCodereviewurl()) : '';

@@ -52,7 +52,7 @@ export class ShelvingUIFlowService {
 
   /** All files of the changelist, unless some are named as the server knows them. */
   async shelveUIFlow(workdir: string, changelist: string, paths?: string[]): Promise<ProtoCmdShelveChangelist | null> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return null;
+    if (!(await this.serverCalls.canAsk(workdir))) return null;
     const found = await this.steps.answerOf(() => this.resolveShelveFiles(workdir, changelist, paths));
     if (!found) return null;
     if (!found.length) {
@@ -81,7 +81,7 @@ export class ShelvingUIFlowService {
     shelf: ProtoXQChangesResponse,
     paths?: string[],
   ): Promise<ProtoCmdUnshelveChangelist | null> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return null;
+    if (!(await this.serverCalls.canAsk(workdir))) return null;
     const shelfCl = shelf.getChange();
     const shelved = await this.steps.answerOf(() => this.resolveShelvedFiles(workdir, shelfCl, paths));
     if (!shelved) return null;
@@ -101,7 +101,7 @@ export class ShelvingUIFlowService {
     workdir: string,
     shelf: ProtoXQChangesResponse,
   ): Promise<ProtoCmdUnshelveToExperiment | null> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return null;
+    if (!(await this.serverCalls.canAsk(workdir))) return null;
     const carryOut = await this.experimentsUIFlowService.resolveDirtyStateForNewChildExperiment(workdir);
     if (!carryOut) return null;
     const number = shelf.getChange();
@@ -125,7 +125,7 @@ export class ShelvingUIFlowService {
   }
 
   async deleteShelveUIFlow(workdir: string, shelf: ProtoXQChangesResponse): Promise<boolean> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return false;
+    if (!(await this.serverCalls.canAsk(workdir))) return false;
     const number = shelf.getChange();
     const answer = await openGenericModal(this.dialog, {
       title: `Delete shelved files in @${number}?`,
@@ -149,7 +149,7 @@ export class ShelvingUIFlowService {
 
   /** Submits at once, as the shelf is. */
   async submitShelvedUIFlow(workdir: string, shelf: ProtoXQChangesResponse): Promise<ProtoCmdSubmitChangelist | null> {
-    if (!(await this.serverCalls.isSignedIn(workdir))) return null;
+    if (!(await this.serverCalls.canAsk(workdir))) return null;
     const number = shelf.getChange();
     const reply = await this.steps.answerOf(async () => {
       const submitted = await this.shelvingService.submitShelved(workdir, number);
