@@ -70,11 +70,13 @@ test('the graph is dragged, zoomed and narrowed to what is near', async () => {
 });
 
 test('a workspace moves to another stream and fills it from the parent', async () => {
-  await card(bob, dev).getByRole('button', { name: 'Switch' }).click();
+  await card(bob, dev).getByRole('button', { name: 'Switch' }).press('Enter');
   await says(bob, "Your workspace still holds the previous stream's files.");
   await bob.keyboard.press('1');
-  await button(bob, 'Sync').click();
+  await bob.getByRole('button', { name: 'Sync', exact: true, disabled: false }).press('Enter');
   await card(bob, dev).getByText('You are here').waitFor();
+  // On the button of another stream, the next key would lead away again.
+  await card(bob, dev).and(bob.locator(':focus')).waitFor();
 
   await button(bob, 'Merge down: main → dev').click();
   await says(bob, '1 changelist(s)');
