@@ -2,6 +2,7 @@ import { type Observable, Subject } from 'rxjs';
 import { askUnchanged } from '../backend/index.ts';
 import type { ServerCalls } from '../connection/index.ts';
 import { type News, WorkdirValue } from '../core/index.ts';
+import { LiveMap } from '../widgets/index.ts';
 
 interface ServerCacheOptions<T> {
   /** Drops a reply when another one was asked for meanwhile. */
@@ -15,7 +16,7 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
   private readonly serverCalls: ServerCalls;
   private readonly query: (workdir: string, ...wishes: Wishes) => Promise<T>;
   private readonly options: ServerCacheOptions<T>;
-  private readonly known = new Map<string, WorkdirValue<T>>();
+  private readonly known = new LiveMap<WorkdirValue<T>>();
   private readonly latestRequest = new Map<string, number>();
   /** The request that the last reply belongs to. */
   private readonly answered = new Map<string, number>();
@@ -36,6 +37,7 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
     this.options = options;
   }
 
+  /** The last reply. Whoever draws it draws it anew when there is another. */
   get(workdir: string): WorkdirValue<T> | null {
     return this.known.get(workdir) ?? null;
   }

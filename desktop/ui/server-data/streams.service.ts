@@ -20,6 +20,7 @@ import type {
   ProtoCmdSwitchStream,
   ProtoXQStreamResponse,
 } from '../schema/index.ts';
+import { LiveMap } from '../widgets/index.ts';
 import { entriesOf } from './entries-of.ts';
 import { depotOfStreamPath } from './stream-paths.ts';
 
@@ -51,8 +52,8 @@ type Teller<T> = Subject<WorkdirValue<T>>;
 export class XQStreamService {
   private readonly serverCalls = inject(ServerCalls);
 
-  private readonly listings = new Map<string, StreamListing>();
-  private readonly statuses = new Map<string, Map<string, ProtoCmdDescribeStreamStatus>>();
+  private readonly listings = new LiveMap<StreamListing>();
+  private readonly statuses = new LiveMap<StreamStatuses>();
   private readonly paths = new Map<string, Map<string, StreamPaths>>();
   /** Workspaces in which a merge, a copy or a switch runs. */
   private readonly operating = new Set<string>();
@@ -144,8 +145,7 @@ export class XQStreamService {
       undefined,
       () => undefined,
     );
-    this.statuses.set(workdir, statuses);
-    this.loadStatus.next(new WorkdirValue(workdir, statuses));
+    this.storeStatuses(workdir, statuses);
     return statuses;
   }
 
@@ -155,9 +155,13 @@ export class XQStreamService {
 
   async requestCurrentStreamStatus(workdir: string, stream: string): Promise<ProtoCmdDescribeStreamStatus> {
     const status = await this.fetchStreamStatus(workdir, stream);
-    const statuses = entriesOf(this.statuses, workdir).set(stream, status);
-    this.loadStatus.next(new WorkdirValue(workdir, statuses));
+    this.storeStatuses(workdir, new Map(this.getStreamStatuses(workdir)).set(stream, status));
     return status;
+  }
+
+  private storeStatuses(workdir: string, statuses: StreamStatuses): void {
+    this.statuses.set(workdir, statuses);
+    this.loadStatus.next(new WorkdirValue(workdir, statuses));
   }
 
   /** Like a status, with the changelists that wait. */

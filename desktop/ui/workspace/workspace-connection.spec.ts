@@ -10,6 +10,7 @@ import { CannedBackEnd, emptyMessage } from '../testing/canned-back-end.ts';
 import { installNodeHost } from '../testing/node-host.ts';
 import { SyncPreview } from '../server-data/sync-preview.ts';
 import { XQSyncService } from '../server-data/sync.service.ts';
+import { LiveMap } from '../widgets/index.ts';
 import { WorkspaceConnection } from './workspace-connection.ts';
 import { XQFetchablesService } from '../server-data/xq-fetchables.service.ts';
 
@@ -39,9 +40,8 @@ class Server {
   initConnection = () => Promise.resolve();
 }
 class Syncs {
-  readonly previews = new Subject<WorkdirValue<SyncPreview>>();
-  readonly onLoadSyncPreview$ = this.previews;
-  getSyncPreview = () => null;
+  readonly previews = new LiveMap<WorkdirValue<SyncPreview>>();
+  getSyncPreview = (workdir: string) => this.previews.get(workdir) ?? null;
   requestSyncPreview = () => Promise.resolve();
 }
 
@@ -88,7 +88,7 @@ it('follows the server of the shown workspace alone, and fetches its lists once 
     preview(false, '9', '9'),
   ];
   const shown = offers.map((offer) => {
-    syncs.previews.next(new WorkdirValue('/ship', offer));
+    syncs.previews.set('/ship', new WorkdirValue('/ship', offer));
     return connection.syncOffer()?.size ?? (connection.syncObstacle() || undefined);
   });
   expect(shown).toEqual(['1536', undefined, '', expect.stringContaining('checked out')]);
@@ -101,7 +101,7 @@ it('follows the server of the shown workspace alone, and fetches its lists once 
   expect(connection.facts().isXQWorkspace).toBe(false);
 
   connection.show('/ship');
-  syncs.previews.next(new WorkdirValue('/ship', offers[0]!));
+  syncs.previews.set('/ship', new WorkdirValue('/ship', offers[0]!));
   connection.show('');
   expect([connection.facts().user, connection.syncOffer()]).toEqual(['', undefined]);
 });
