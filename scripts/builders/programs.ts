@@ -18,7 +18,7 @@ import { bundle, programs, type Program } from './bundle.ts';
 import { compileNative } from './compile.ts';
 
 /** A change of these also makes a bundle outdated. */
-const builders = globSync('scripts/build/*.ts', { cwd: root });
+const builders = globSync('scripts/builders/*.ts', { cwd: root });
 
 type Stamp = [path: string, time: number | undefined];
 

@@ -23,7 +23,14 @@ const unpackers = {
 
 const hash = createHash('sha256');
 const packages = ['monaco-editor', 'three', '@hyzyla/pdfium'].map((name) => `node_modules/${name}/package.json`);
-for (const path of ['scripts/build/vendor.ts', 'scripts/build/environments.ts', format, entry, style, ...packages])
+for (const path of [
+  'scripts/builders/vendor.ts',
+  'scripts/builders/environments.ts',
+  format,
+  entry,
+  style,
+  ...packages,
+])
   hash.update(readFileSync(join(root, path)));
 const sources = hash.digest('hex');
 if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) process.exit();
