@@ -12,7 +12,7 @@ const timeOf = (path: string): number => statSync(path, { throwIfNoEntry: false 
 export function compileNative(): void {
   if (process.platform !== 'linux') return;
   const folder = join(root, nativeFolder);
-  const modules = globSync('cli/store/**/*.c', { cwd: root }).map((file) => ({
+  const modules = globSync('cli/store/disk/*.c', { cwd: root }).map((file) => ({
     source: join(root, file),
     target: join(folder, `${basename(file, '.c')}.node`),
   }));
