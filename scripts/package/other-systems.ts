@@ -15,6 +15,7 @@ import {
   writeStartCommands,
   type Target,
 } from './stage.ts';
+import { describeRelease, nameFeed } from './updates.ts';
 
 const { productName, version } = manifest;
 
@@ -87,7 +88,7 @@ async function makeWindowsFolder(tree: string, target: Target, feed: string, wor
   const resources = join(folder, 'resources');
   await stageResources(resources, target);
   writeFileSync(join(folder, 'LICENSES.txt'), licenceTexts(target));
-  writeFileSync(join(resources, 'app-update.yml'), `url: ${JSON.stringify(feed)}\n`);
+  nameFeed(resources, feed);
   writeFileSync(join(work, 'orvik.ico'), await windowsIcon());
   writeFileSync(join(work, 'icon.rc'), '1 ICON "orvik.ico"\n');
   execFileSync('x86_64-w64-mingw32-windres', ['icon.rc', 'icon.o'], { cwd: work });
@@ -119,6 +120,7 @@ export async function packageForOther(folder: string, system: string, feed: stri
   rmSync(join(folder, name), { force: true });
   openToAll(tree);
   execFileSync('zip', ['-qry', join(folder, name), '.'], { cwd: tree });
+  if (target.platform === 'win32') describeRelease(folder, 'win32', [name]);
   rmSync(work, { recursive: true });
   return name;
 }

@@ -1,6 +1,5 @@
 // `npm run package [-- --feed ADDRESS] [--system SYSTEM]`: the program as people install it, in dist/package.
 import { execFileSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
 import {
   appendFileSync,
   cpSync,
@@ -20,6 +19,7 @@ import { root } from '../setup.mjs';
 import { licenceTexts } from './licences.ts';
 import { packageForOther } from './other-systems.ts';
 import { openToAll, stageResources, thisSystem, writeScript, writeStartCommands } from './stage.ts';
+import { describeRelease, nameFeed } from './updates.ts';
 
 const { version } = manifest;
 const processor = process.arch;
@@ -123,11 +123,6 @@ ln '${tree}/${licences}' '%{buildroot}/usr/share/licenses/orvik'
   execFileSync('mv', [join(work, 'orvik.rpm'), file]);
 }
 
-/** Adds the update feed for AppImage and archive. The system updates the other packages. */
-function describeFeed(tree: string, feed: string): void {
-  writeFileSync(join(tree, 'opt/orvik/resources/app-update.yml'), `url: ${JSON.stringify(feed)}\n`);
-}
-
 function makeArchive(tree: string, file: string, effort: number): void {
   const options = ['--owner=0', '--group=0', `--use-compress-program=gzip -${effort}`];
   execFileSync('tar', [...options, '-cf', file, '-C', join(tree, 'opt'), 'orvik']);
@@ -155,15 +150,6 @@ function makeAppImage(tree: string, file: string, effort: number): void {
   for (const part of [program, `${file}.files`]) rmSync(part);
 }
 
-/** Writes the description that the updater reads. Publish it beside the two packages. */
-function describeRelease(folder: string): void {
-  const files = ['tar.gz', 'AppImage'].map(name).map((url) => {
-    const content = readFileSync(join(folder, url));
-    return { url, sha512: createHash('sha512').update(content).digest('base64'), size: content.length };
-  });
-  writeFileSync(join(folder, 'linux.yml'), JSON.stringify({ version, files }, null, 2));
-}
-
 /** Makes every package that this system can make, and gives their names. The effort to make them small goes from 1 to 9. */
 export async function makePackages(folder: string, feed: string, effort = 9): Promise<string[]> {
   const work = join(folder, 'work');
@@ -174,11 +160,12 @@ export async function makePackages(folder: string, feed: string, effort = 9): Pr
   await layOut(tree);
   makeDeb(tree, join(folder, name('deb')), effort);
   makeRpm(tree, join(folder, name('rpm')), effort, work);
-  describeFeed(tree, feed);
+  // The system updates the other packages.
+  nameFeed(join(tree, 'opt/orvik/resources'), feed);
   makeArchive(tree, join(folder, name('tar.gz')), effort);
   makeAppImage(tree, join(folder, name('AppImage')), effort);
   rmSync(work, { recursive: true });
-  describeRelease(folder);
+  describeRelease(folder, 'linux', ['tar.gz', 'AppImage'].map(name));
   return ['deb', 'rpm', 'tar.gz', 'AppImage'].map(name);
 }
 
