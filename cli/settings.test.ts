@@ -4,7 +4,6 @@ import {
   chownSync,
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readFileSync,
   rmSync,
   statSync,
@@ -41,25 +40,21 @@ test('what is written into a folder never ends up behind a link that was there',
     }
 });
 
-test('settings above a folder count only from its owner or the system', { skip: process.getuid?.() !== 0 }, () => {
-  const shared = mkdtempSync(join(tmpdir(), 'orvik-shared-'));
-  try {
-    const folder = join(shared, 'own/deep');
-    const config = join(shared, '.xqconfig');
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(config, 'XQPORT=ssl:evil:1666\n');
-    chownSync(folder, 1000, 1000);
-    for (const [owner, isFound] of [
-      [65534, false],
-      [1000, true],
-      [0, true],
-    ] as const) {
-      chownSync(config, owner, owner);
-      for (const workdir of [folder, join(folder, 'not yet')])
-        assert.equal(settingsFor({ workdir }).configFile, isFound ? config : '', `${owner}`);
-    }
-  } finally {
-    rmSync(shared, { recursive: true });
+test('settings above a folder count only from its owner or the system', { skip: process.getuid?.() !== 0 }, (t) => {
+  const shared = tempFolder(t);
+  const folder = join(shared, 'own/deep');
+  const config = join(shared, '.xqconfig');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(config, 'XQPORT=ssl:evil:1666\n');
+  chownSync(folder, 1000, 1000);
+  for (const [owner, isFound] of [
+    [65534, false],
+    [1000, true],
+    [0, true],
+  ] as const) {
+    chownSync(config, owner, owner);
+    for (const workdir of [folder, join(folder, 'not yet')])
+      assert.equal(settingsFor({ workdir }).configFile, isFound ? config : '', `${owner}`);
   }
 });
 

@@ -21,7 +21,7 @@ async function time(work: () => Promise<unknown>): Promise<number> {
 }
 
 export async function bench(): Promise<BenchRow[]> {
-  const host = startTestShell();
+  await using host = startTestShell();
   const window = host.shell.open();
   await once(window, 'loaded');
   const path = join(host.folder, 'big');
@@ -48,7 +48,6 @@ export async function bench(): Promise<BenchRow[]> {
     })) / calls;
   const bulk = (1000 * megabytes) / (await inPage('await host.readFile(path)'));
   const bulkDirect = (1000 * megabytes) / (await time(() => readFile(path)));
-  await host.stop();
 
   const row = (what: string, ours: number, reference: number, unit: string): BenchRow => ({
     what,

@@ -42,27 +42,22 @@ async function visit(page: Page, folder: string, last: string): Promise<Times> {
 }
 
 export async function bench(): Promise<BenchRow[]> {
-  const workspace = makeWorkspace({});
+  using workspace = makeWorkspace({});
   const names = (count: number) => Array.from({ length: count }, (_, n) => `file ${String(n).padStart(5, '0')}`);
   const folders = { many: names(20_000), few: names(10) };
   for (const [folder, files] of Object.entries(folders)) {
     mkdirSync(join(workspace.workdir, folder));
     for (const file of files) writeFileSync(join(workspace.workdir, folder, file), '');
   }
-  const program = await startProgram({ folder: workspace.folder, workspace: workspace.workdir });
+  await using program = await startProgram({ folder: workspace.folder, workspace: workspace.workdir });
   const rounds: { many: Times; few: Times }[] = [];
-  try {
-    await program.page.getByRole('button', { name: 'List' }).click();
-    await program.page.getByText('many', { exact: true }).waitFor();
-    for (let round = 0; round < ROUNDS; round++)
-      rounds.push({
-        many: await visit(program.page, 'many', folders.many.at(-1)!),
-        few: await visit(program.page, 'few', folders.few.at(-1)!),
-      });
-  } finally {
-    await program.stop();
-    workspace.remove();
-  }
+  await program.page.getByRole('button', { name: 'List' }).click();
+  await program.page.getByText('many', { exact: true }).waitFor();
+  for (let round = 0; round < ROUNDS; round++)
+    rounds.push({
+      many: await visit(program.page, 'many', folders.many.at(-1)!),
+      few: await visit(program.page, 'few', folders.few.at(-1)!),
+    });
   const row = (what: string, key: keyof Times): BenchRow => {
     // The minimum is least disturbed by other programs.
     const [ours, reference] = [

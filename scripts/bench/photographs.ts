@@ -57,9 +57,9 @@ async function stops(page: Page): Promise<{ first: number; all: number }> {
 
 export async function bench(): Promise<BenchRow[]> {
   const names = Array.from({ length: PHOTOGRAPHS }, (_, n) => [`plain/file ${String(n).padStart(4, '0')}`, '']);
-  const workspace = makeWorkspace(Object.fromEntries(names));
+  using workspace = makeWorkspace(Object.fromEntries(names));
   await takePhotographs(join(workspace.workdir, 'many'));
-  const program = await startProgram({
+  await using program = await startProgram({
     folder: workspace.folder,
     workspace: workspace.workdir,
     env: { NODE_ENV: '', ORVIK_DEVTOOLS: 'off', XDG_CACHE_HOME: join(workspace.folder, 'cache') },
@@ -70,27 +70,22 @@ export async function bench(): Promise<BenchRow[]> {
     await files.getByText(folder, { exact: true }).dblclick();
     await files.getByText(first).waitFor();
   };
-  try {
-    await files.getByText('many').waitFor();
-    await open('plain', 'file 0000');
-    const plain = await page.evaluate<number>(longestFrame('[role="grid"]'));
-    await open('..', 'many');
-    await open('many', 'photo 0000.jpg');
-    const { first, all } = await stops(page);
-    const frame = await page.evaluate<number>(longestFrame('[role="grid"]'));
-    const unnoticed = { reference: UNNOTICED_MS, unit: 'ms' };
-    return [
-      { what: 'first picture after a jump among 1,000 new photographs', ours: first, ...unnoticed, aim: 1 },
-      { what: 'all pictures in view there', ours: all, ...unnoticed },
-      {
-        what: 'longest frame while scrolling them, beside 1,000 empty files',
-        ours: frame,
-        reference: plain,
-        unit: 'ms',
-      },
-    ];
-  } finally {
-    await program.stop();
-    workspace.remove();
-  }
+  await files.getByText('many').waitFor();
+  await open('plain', 'file 0000');
+  const plain = await page.evaluate<number>(longestFrame('[role="grid"]'));
+  await open('..', 'many');
+  await open('many', 'photo 0000.jpg');
+  const { first, all } = await stops(page);
+  const frame = await page.evaluate<number>(longestFrame('[role="grid"]'));
+  const unnoticed = { reference: UNNOTICED_MS, unit: 'ms' };
+  return [
+    { what: 'first picture after a jump among 1,000 new photographs', ours: first, ...unnoticed, aim: 1 },
+    { what: 'all pictures in view there', ours: all, ...unnoticed },
+    {
+      what: 'longest frame while scrolling them, beside 1,000 empty files',
+      ours: frame,
+      reference: plain,
+      unit: 'ms',
+    },
+  ];
 }

@@ -32,7 +32,7 @@ const toldByDrag = (window: Page): Promise<readonly string[]> =>
 const facts = (window: Page): Promise<string[]> => window.locator('filepreview dl > div').allInnerTexts();
 
 test('a person looks at pictures, texts, films, documents and 3D scenes, and at what they once were', async () => {
-  const ship = makeWorkspace({ 'notes.lua': 'local lamps = 7\n', 'plan.pdf': page, 'sail.mtl': materials });
+  using ship = makeWorkspace({ 'notes.lua': 'local lamps = 7\n', 'plan.pdf': page, 'sail.mtl': materials });
   const write = (name: string, content: string | Buffer): string => {
     writeFileSync(join(ship.workdir, name), content);
     return join(ship.workdir, name);
@@ -55,104 +55,99 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><rect width="9" height="9" fill="#0e0"/></svg>',
   );
 
-  const program = await startProgram({ folder: ship.folder, workspace: ship.workdir });
-  try {
-    const window = program.page;
-    const preview = window.locator('filepreview');
-    const select = (path: string): Promise<string> =>
-      window.evaluate(
-        `__orvikAgentControl__.invoke('preview.select-file', ${JSON.stringify({ workdir: ship.workdir, path })}).then((r) => r.outcome)`,
-      );
-    const files = window.getByRole('grid', { name: 'Files' });
-    const scrolled = (): Promise<number> => window.locator('changeview .items').evaluate((list) => list.scrollTop);
-    // So low that the files don't all fit.
-    await window.setViewportSize({ width: 1200, height: 500 });
-    await files.getByText('red.png').click();
-    const before = await scrolled();
-    await window.mouse.wheel(0, 60);
-    await until(async () => (await scrolled()) > before, true);
-    const place = await scrolled();
-    await window.keyboard.press('Space');
-    await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
-    await until(() => middleOf(preview.locator('picture-view')), '100');
-    assert.deepEqual(await toldByDrag(window), ['text/uri-list']);
-    const hasHistogram = (): Promise<boolean> =>
-      preview.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
-        const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
-        return data.some((value) => value > 0);
-      });
-    await until(hasHistogram, true);
-    for (const key of ['Space', 'End']) await window.keyboard.press(key);
-    write('red.png', await picture('#0e0', 30));
-    await until(() => middleOf(preview.locator('picture-view')), '010');
-    await until(async () => (await facts(window))[0], 'Dimensions\n30 × 40 px');
-    assert.equal(await scrolled(), place, 'keys no longer mean the files behind the preview');
-
-    // A busy machine may leave a page no idle moment for minutes.
-    await window.evaluate('globalThis.requestIdleCallback = () => 0');
-    assert.equal(await select('notes.lua'), 'proceeded');
-    await until(
-      async () => (await preview.locator('.view-line').first().innerText()).replaceAll('\u00a0', ' '),
-      'local lamps = 7',
+  await using program = await startProgram({ folder: ship.folder, workspace: ship.workdir });
+  const window = program.page;
+  const preview = window.locator('filepreview');
+  const select = (path: string): Promise<string> =>
+    window.evaluate(
+      `__orvikAgentControl__.invoke('preview.select-file', ${JSON.stringify({ workdir: ship.workdir, path })}).then((r) => r.outcome)`,
     );
-    // The language comes a moment after the text.
-    await until(async () => (await preview.locator('.view-line').first().locator('span span').count()) > 2, true);
+  const files = window.getByRole('grid', { name: 'Files' });
+  const scrolled = (): Promise<number> => window.locator('changeview .items').evaluate((list) => list.scrollTop);
+  // So low that the files don't all fit.
+  await window.setViewportSize({ width: 1200, height: 500 });
+  await files.getByText('red.png').click();
+  const before = await scrolled();
+  await window.mouse.wheel(0, 60);
+  await until(async () => (await scrolled()) > before, true);
+  const place = await scrolled();
+  await window.keyboard.press('Space');
+  await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
+  await until(() => middleOf(preview.locator('picture-view')), '100');
+  assert.deepEqual(await toldByDrag(window), ['text/uri-list']);
+  const hasHistogram = (): Promise<boolean> =>
+    preview.locator('canvas').evaluate((canvas: HTMLCanvasElement) => {
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+      return data.some((value) => value > 0);
+    });
+  await until(hasHistogram, true);
+  for (const key of ['Space', 'End']) await window.keyboard.press(key);
+  write('red.png', await picture('#0e0', 30));
+  await until(() => middleOf(preview.locator('picture-view')), '010');
+  await until(async () => (await facts(window))[0], 'Dimensions\n30 × 40 px');
+  assert.equal(await scrolled(), place, 'keys no longer mean the files behind the preview');
 
-    await select('film.mp4');
-    await until(() => preview.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth), 128);
-    await select('plan.pdf');
-    await preview.getByText('1 / 1').waitFor();
-    await until(() => middleOf(preview.locator('pdf-page')), '111');
+  // A busy machine may leave a page no idle moment for minutes.
+  await window.evaluate('globalThis.requestIdleCallback = () => 0');
+  assert.equal(await select('notes.lua'), 'proceeded');
+  await until(
+    async () => (await preview.locator('.view-line').first().innerText()).replaceAll('\u00a0', ' '),
+    'local lamps = 7',
+  );
+  // The language comes a moment after the text.
+  await until(async () => (await preview.locator('.view-line').first().locator('span span').count()) > 2, true);
 
-    // The texture lies beside the scene, which names a folder of another machine.
-    await select('found.obj');
-    const scene = preview.locator('three-viewer');
-    await preview.getByRole('button', { name: 'Found red.png' }).waitFor();
-    await until(() => middleOf(scene), '010');
-    await preview.getByRole('button', { name: 'Normals' }).click();
-    await until(async () => (await middleOf(scene)) !== '010', true);
-    await select('lost.obj');
-    await preview.getByRole('button', { name: 'Missing gone.png' }).waitFor();
-    await preview.getByRole('button', { name: 'Shaded' }).click();
-    await until(() => middleOf(scene), '010');
-    await preview.getByRole('button', { name: 'Normals' }).click();
-    await preview.getByRole('button', { name: 'Normals', pressed: true }).waitFor();
-    await select('broken.glb');
-    await scene.getByRole('alert').waitFor();
-    await select('camera.fbx');
-    await until(() => scene.locator('p').count(), 0);
-    // One viewer at a time.
-    await until(() => window.workers().filter((worker) => /worker-\w+\.js/.test(worker.url())).length, 1);
+  await select('film.mp4');
+  await until(() => preview.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth), 128);
+  await select('plan.pdf');
+  await preview.getByText('1 / 1').waitFor();
+  await until(() => middleOf(preview.locator('pdf-page')), '111');
 
-    await window.keyboard.press('Escape');
-    await preview.waitFor({ state: 'detached' });
-    await window.locator('[aria-label="Files"]:focus').waitFor();
-    // The files are where they were.
-    await until(async () => (await scrolled()) >= place, true);
+  // The texture lies beside the scene, which names a folder of another machine.
+  await select('found.obj');
+  const scene = preview.locator('three-viewer');
+  await preview.getByRole('button', { name: 'Found red.png' }).waitFor();
+  await until(() => middleOf(scene), '010');
+  await preview.getByRole('button', { name: 'Normals' }).click();
+  await until(async () => (await middleOf(scene)) !== '010', true);
+  await select('lost.obj');
+  await preview.getByRole('button', { name: 'Missing gone.png' }).waitFor();
+  await preview.getByRole('button', { name: 'Shaded' }).click();
+  await until(() => middleOf(scene), '010');
+  await preview.getByRole('button', { name: 'Normals' }).click();
+  await preview.getByRole('button', { name: 'Normals', pressed: true }).waitFor();
+  await select('broken.glb');
+  await scene.getByRole('alert').waitFor();
+  await select('camera.fbx');
+  await until(() => scene.locator('p').count(), 0);
+  // One viewer at a time.
+  await until(() => window.workers().filter((worker) => /worker-\w+\.js/.test(worker.url())).length, 1);
 
-    await window.getByText('Red sails').click({ button: 'right' });
-    await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
-    const stored = window.getByRole('dialog').getByRole('option');
-    await stored.filter({ hasText: 'red.png' }).click({ button: 'right' });
-    await window.getByRole('menuitem', { name: 'Preview' }).click();
-    await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
-    assert.deepEqual(await toldByDrag(window), [], 'it could be changed in the store');
-    await window.keyboard.press('Escape');
-    await preview.waitFor({ state: 'detached' });
-    await window.locator('[aria-label="Local versions"]:focus').waitFor();
-    await window.getByText('Red sails').click({ button: 'right' });
-    await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
-    await stored.filter({ hasText: 'sail.svg' }).click({ button: 'right' });
-    await window.getByRole('menuitem', { name: 'Preview' }).click();
-    await until(() => middleOf(preview.locator('picture-view')), '100');
-    await preview.getByRole('button', { name: 'Close preview' }).click();
-    await files.getByText('sail.svg').click({ button: 'right' });
-    await window.getByRole('menuitem', { name: 'Preview' }).click();
-    await until(() => middleOf(preview.locator('picture-view')), '010');
-  } finally {
-    await program.stop();
-    ship.remove();
-  }
+  await window.keyboard.press('Escape');
+  await preview.waitFor({ state: 'detached' });
+  await window.locator('[aria-label="Files"]:focus').waitFor();
+  // The files are where they were.
+  await until(async () => (await scrolled()) >= place, true);
+
+  await window.getByText('Red sails').click({ button: 'right' });
+  await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
+  const stored = window.getByRole('dialog').getByRole('option');
+  await stored.filter({ hasText: 'red.png' }).click({ button: 'right' });
+  await window.getByRole('menuitem', { name: 'Preview' }).click();
+  await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');
+  assert.deepEqual(await toldByDrag(window), [], 'it could be changed in the store');
+  await window.keyboard.press('Escape');
+  await preview.waitFor({ state: 'detached' });
+  await window.locator('[aria-label="Local versions"]:focus').waitFor();
+  await window.getByText('Red sails').click({ button: 'right' });
+  await window.getByRole('menuitem', { name: 'Browse Files of Version' }).click();
+  await stored.filter({ hasText: 'sail.svg' }).click({ button: 'right' });
+  await window.getByRole('menuitem', { name: 'Preview' }).click();
+  await until(() => middleOf(preview.locator('picture-view')), '100');
+  await preview.getByRole('button', { name: 'Close preview' }).click();
+  await files.getByText('sail.svg').click({ button: 'right' });
+  await window.getByRole('menuitem', { name: 'Preview' }).click();
+  await until(() => middleOf(preview.locator('picture-view')), '010');
 });
 
 /** A drawing inside another, which repeats a square ten times as often with each line. */
@@ -167,7 +162,7 @@ function endlessDrawing(): string {
 }
 
 test('a drawing that never ends costs its own view alone, also as the texture of a scene', async () => {
-  const ship = makeWorkspace({
+  using ship = makeWorkspace({
     'endless.svg': endlessDrawing(),
     'red.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><path fill="#e00" d="M0 0h9v9H0z"/></svg>',
     'sail.mtl': 'newmtl good\nmap_Kd red.svg\nnewmtl bad\nmap_Kd endless.svg\n',
@@ -175,29 +170,24 @@ test('a drawing that never ends costs its own view alone, also as the texture of
     'bad.obj': square('bad'),
   });
   const env = { NODE_ENV: '', ORVIK_DEVTOOLS: 'off', XDG_CACHE_HOME: join(ship.folder, 'cache') };
-  const program = await startProgram({ folder: ship.folder, workspace: ship.workdir, env });
-  try {
-    const window = program.page;
-    const files = window.getByRole('grid', { name: 'Files' });
-    const isSaid = (): Promise<void> =>
-      window.locator('picture-view').getByText("This picture can't be shown.").waitFor();
-    await files.getByText('endless.svg').click();
-    await window.keyboard.press('Space');
-    await isSaid();
-    await window.keyboard.press('Escape');
-    await files.getByText('good.obj').click();
-    await window.keyboard.press('Space');
-    await until(() => middleOf(window.locator('three-viewer')), '100');
-    await window.keyboard.press('Escape');
-    await files.getByText('bad.obj').click();
-    await window.keyboard.press('Space');
-    await window.getByRole('button', { name: 'Found endless.svg' }).click();
-    await isSaid();
-    await window.getByRole('button', { name: '← Back to model' }).click();
-  } finally {
-    await program.stop();
-    ship.remove();
-  }
+  await using program = await startProgram({ folder: ship.folder, workspace: ship.workdir, env });
+  const window = program.page;
+  const files = window.getByRole('grid', { name: 'Files' });
+  const isSaid = (): Promise<void> =>
+    window.locator('picture-view').getByText("This picture can't be shown.").waitFor();
+  await files.getByText('endless.svg').click();
+  await window.keyboard.press('Space');
+  await isSaid();
+  await window.keyboard.press('Escape');
+  await files.getByText('good.obj').click();
+  await window.keyboard.press('Space');
+  await until(() => middleOf(window.locator('three-viewer')), '100');
+  await window.keyboard.press('Escape');
+  await files.getByText('bad.obj').click();
+  await window.keyboard.press('Space');
+  await window.getByRole('button', { name: 'Found endless.svg' }).click();
+  await isSaid();
+  await window.getByRole('button', { name: '← Back to model' }).click();
 });
 
 /** Writes a common scene where its arguments say, and notes them; or fails as the real one does. */
@@ -235,32 +225,27 @@ function triangle(): Buffer {
 }
 
 test('a Blender file is shown by way of Blender, which runs none of its scripts', async () => {
-  const ship = makeWorkspace({ 'good.blend': 'BLENDER', 'bad.blend': 'BLENDER' });
+  using ship = makeWorkspace({ 'good.blend': 'BLENDER', 'bad.blend': 'BLENDER' });
   const blender = join(ship.folder, 'blender');
   writeFileSync(blender, standInForBlender);
   chmodSync(blender, 0o755);
   writeFileSync(join(ship.folder, 'scene.glb'), triangle());
   writeFileSync(join(ship.folder, 'rope.png'), '');
   seedProfile(ship.folder, { blenderPath: blender });
-  const program = await startProgram({ folder: ship.folder, workspace: ship.workdir });
-  try {
-    const window = program.page;
-    const scene = window.locator('three-viewer');
-    await window.getByRole('grid', { name: 'Files' }).getByText('good.blend').click();
-    await window.keyboard.press('Space');
-    await until(() => middleOf(scene), '100');
-    const chooser = window.waitForEvent('filechooser');
-    await window.getByRole('button', { name: 'Missing gone.png' }).click();
-    await (await chooser).setFiles(join(ship.folder, 'rope.png'));
-    await window.getByRole('button', { name: 'Found gone.png' }).waitFor();
-    const asked = JSON.parse(readFileSync(join(ship.folder, 'asked.json'), 'utf8')) as string[];
-    assert.ok(asked.indexOf('--disable-autoexec') < asked.indexOf(join(ship.workdir, 'good.blend')));
-    await window.getByRole('button', { name: 'Close preview' }).click();
-    await window.getByRole('grid', { name: 'Files' }).getByText('bad.blend').click();
-    await window.keyboard.press('Space');
-    await scene.getByText('Error: not a blend file', { exact: true }).waitFor();
-  } finally {
-    await program.stop();
-    ship.remove();
-  }
+  await using program = await startProgram({ folder: ship.folder, workspace: ship.workdir });
+  const window = program.page;
+  const scene = window.locator('three-viewer');
+  await window.getByRole('grid', { name: 'Files' }).getByText('good.blend').click();
+  await window.keyboard.press('Space');
+  await until(() => middleOf(scene), '100');
+  const chooser = window.waitForEvent('filechooser');
+  await window.getByRole('button', { name: 'Missing gone.png' }).click();
+  await (await chooser).setFiles(join(ship.folder, 'rope.png'));
+  await window.getByRole('button', { name: 'Found gone.png' }).waitFor();
+  const asked = JSON.parse(readFileSync(join(ship.folder, 'asked.json'), 'utf8')) as string[];
+  assert.ok(asked.indexOf('--disable-autoexec') < asked.indexOf(join(ship.workdir, 'good.blend')));
+  await window.getByRole('button', { name: 'Close preview' }).click();
+  await window.getByRole('grid', { name: 'Files' }).getByText('bad.blend').click();
+  await window.keyboard.press('Space');
+  await scene.getByText('Error: not a blend file', { exact: true }).waitFor();
 });

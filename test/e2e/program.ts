@@ -27,7 +27,7 @@ interface ProgramOptions {
   folder?: string;
 }
 
-export interface Program {
+export interface Program extends AsyncDisposable {
   /** The first window. */
   page: Page;
   context: BrowserContext;
@@ -175,6 +175,10 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     throw error;
   });
   if (options.workspace) workspaces.set(page, options.workspace);
+  const stop = async (): Promise<void> => {
+    await browser.close();
+    await end();
+  };
   return {
     page,
     context,
@@ -184,9 +188,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
     pid: host.pid!,
     output: () => output,
     ended,
-    async stop() {
-      await browser.close();
-      await end();
-    },
+    stop,
+    [Symbol.asyncDispose]: stop,
   };
 }

@@ -71,19 +71,15 @@ test('a case that never ran ends with 2', async () => {
 });
 
 test('a program at the debugging port finds every command and state of the window', async () => {
-  const program = await startProgram();
-  try {
-    await program.page.waitForFunction('globalThis.__orvikAgentControl__');
-    const [commands, states] = await program.page.evaluate<[{ id: string; available: boolean }[], object]>(
-      '[__orvikAgentControl__.listCommands(), __orvikAgentControl__.getAllState()]',
-    );
-    assert.ok(commands.some(({ id, available }) => id === 'navigation.open-dir' && available));
-    assert.equal(Object.keys(states)[0], 'app.navigation');
-    const opened = await program.page.evaluate(
-      `__orvikAgentControl__.invoke('navigation.open-dir', { path: ${JSON.stringify(program.home)} })`,
-    );
-    assert.deepEqual(opened, { commandId: 'navigation.open-dir', source: 'cdp', outcome: 'proceeded', message: '' });
-  } finally {
-    await program.stop();
-  }
+  await using program = await startProgram();
+  await program.page.waitForFunction('globalThis.__orvikAgentControl__');
+  const [commands, states] = await program.page.evaluate<[{ id: string; available: boolean }[], object]>(
+    '[__orvikAgentControl__.listCommands(), __orvikAgentControl__.getAllState()]',
+  );
+  assert.ok(commands.some(({ id, available }) => id === 'navigation.open-dir' && available));
+  assert.equal(Object.keys(states)[0], 'app.navigation');
+  const opened = await program.page.evaluate(
+    `__orvikAgentControl__.invoke('navigation.open-dir', { path: ${JSON.stringify(program.home)} })`,
+  );
+  assert.deepEqual(opened, { commandId: 'navigation.open-dir', source: 'cdp', outcome: 'proceeded', message: '' });
 });

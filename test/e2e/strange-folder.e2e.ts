@@ -63,26 +63,22 @@ for (const [command, taken] of [
     async (t) => {
       const { cwd, used } = await strangeFolder(t);
       const isScript = command.endsWith('.mjs');
-      const program = await startProgram({
+      await using program = await startProgram({
         command: isScript ? process.execPath : join(root, command),
         args: [...(isScript ? [join(root, command)] : []), '--open-workspace=sea'],
         cwd,
         env: { NODE_ENV: '', INIT_CWD: cwd },
       });
-      try {
-        const { page } = program;
-        await page.getByText('sea').first().waitFor();
-        if (!taken.length) {
-          // The program's own back end and daemon have answered, and a feed would have been asked before that.
-          await page.getByText('Start tracking your work').waitFor();
-          await until(() => page.evaluate("__pageHost.invoke('get-td-serverinfo').then((info) => !!info)"), true);
-        }
-        await until(used, [...taken]);
-        assert.equal(program.output().includes(`resources in ${cwd} instead`), taken.length > 0);
-        // The script waits there for the program that it has started.
-        await until(() => workingIn(cwd), isScript ? [program.pid] : []);
-      } finally {
-        await program.stop();
+      const { page } = program;
+      await page.getByText('sea').first().waitFor();
+      if (!taken.length) {
+        // The program's own back end and daemon have answered, and a feed would have been asked before that.
+        await page.getByText('Start tracking your work').waitFor();
+        await until(() => page.evaluate("__pageHost.invoke('get-td-serverinfo').then((info) => !!info)"), true);
       }
+      await until(used, [...taken]);
+      assert.equal(program.output().includes(`resources in ${cwd} instead`), taken.length > 0);
+      // The script waits there for the program that it has started.
+      await until(() => workingIn(cwd), isScript ? [program.pid] : []);
     },
   );

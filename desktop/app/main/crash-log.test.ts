@@ -18,7 +18,7 @@ test('the host outlives an error that nobody caught, and a signal ends it; both 
       appendFileSync(${JSON.stringify(rounds)}, '.');
       console.log('alive');
     }, 10), 100);`;
-  const host = spawn(process.execPath, ['--input-type=module', '-e', script], {
+  using host = spawn(process.execPath, ['--input-type=module', '-e', script], {
     env: { ...process.env, NODE_ENV: 'test' },
     stdio: ['ignore', 'pipe', 'pipe'],
   });

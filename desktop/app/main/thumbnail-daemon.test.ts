@@ -32,6 +32,7 @@ test('windows learn where the daemon serves thumbnails, also when it writes slow
   const program = join(tempFolder(t), 'td');
   writeFileSync(program, slowWriter, { mode: 0o755 });
   const { daemon, sent } = startDaemon(program);
+  t.after(() => daemon.kill());
   await daemon.start();
   const info = daemon.thumbnailDaemonServerInfo!;
   assert.equal(info.port, '127.0.0.1:0');

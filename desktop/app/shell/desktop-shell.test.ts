@@ -83,9 +83,8 @@ test('files of every size arrive whole, and failures keep their cause', async ()
 test(
   'pictures that are a pipe or lie nowhere fail, and the next one shows',
   { skip: process.platform === 'win32' },
-  async (t) => {
-    const own = startTestShell({}, '', { allows: () => true });
-    t.after(() => own.stop());
+  async () => {
+    await using own = startTestShell({}, '', { allows: () => true });
     const window = own.shell.open();
     await once(window, 'loaded');
     writeFileSync(join(own.folder, 'good.svg'), '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
@@ -197,8 +196,7 @@ test('the page of a development server shows pictures of the disk', async (t) =>
   await once(server, 'listening');
   t.after(() => server.close().closeAllConnections());
   const page = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  const served = startTestShell({ page }, '', { allows: () => true });
-  t.after(() => served.stop());
+  await using served = startTestShell({ page }, '', { allows: () => true });
   const window = served.shell.open();
   await once(window, 'loaded');
   const address = pathToFileURL(join(host.folder, 'a b.svg')).href;

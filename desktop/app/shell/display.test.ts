@@ -22,11 +22,13 @@ const standsAt = (window: AppWindow, expected: [number, number, number, number])
 test(
   'a window on X11 has no frame but its own: it can be moved, pulled, dimmed, zoomed and kept on top',
   onLinux,
-  async (t) => {
-    const screen = await startScreen();
-    t.after(() => screen.stop());
-    const host = startTestShell({ headless: false, display: screen.display, minimum: { width: 512, height: 512 } });
-    t.after(() => host.stop());
+  async () => {
+    using screen = await startScreen();
+    await using host = startTestShell({
+      headless: false,
+      display: screen.display,
+      minimum: { width: 512, height: 512 },
+    });
     const window = host.shell.open({ bounds: { x: 100, y: 80, width: 700, height: 600 } });
     await once(window, 'loaded');
     const run = (script: string): Promise<unknown> => host.run(window, `const { call } = __pageHost; ${script}`);
@@ -77,27 +79,23 @@ test(
   },
 );
 
-test('a maximized window comes back without a gap, and one from a larger screen as a whole', onLinux, async (t) => {
-  const screen = await startScreen();
-  t.after(() => screen.stop());
+test('a maximized window comes back without a gap, and one from a larger screen as a whole', onLinux, async () => {
+  using screen = await startScreen();
   for (const [bounds, shown] of [
     // One that covers the whole screen would count as full screen, so the browser leaves a pixel.
     [{ x: 0, y: 0, width: 1600, height: 999 }, [0, 0, 1600, 999]],
     [{ x: 1536, y: 0, width: 960, height: 1080 }, [640, 0, 960, 1000]],
   ] as const) {
-    const host = startTestShell({ headless: false, display: screen.display });
-    t.after(() => host.stop());
+    await using host = startTestShell({ headless: false, display: screen.display });
     await standsAt(host.shell.open({ bounds }), [...shown]);
   }
 });
 
 test('all of a window is on the screen where the system magnifies everything', onLinux, async (t) => {
-  const screen = await startScreen();
-  t.after(() => screen.stop());
+  using screen = await startScreen();
   t.after(() => delete process.env['GDK_SCALE']);
   process.env['GDK_SCALE'] = '2';
-  const host = startTestShell({ headless: false, display: screen.display });
-  t.after(() => host.stop());
+  await using host = startTestShell({ headless: false, display: screen.display });
   const window = host.shell.open({ bounds: { x: 500, y: 300, width: 600, height: 400 } });
   await until(async () => {
     const { left, top, width, height } = await window.frame();
@@ -125,8 +123,7 @@ test('developer tools take the larger free side of their window', () => {
 });
 
 test('files on the clipboard reach other programs, and theirs reach us', onLinux, async (t) => {
-  const screen = await startScreen();
-  t.after(() => screen.stop());
+  using _screen = await startScreen();
   const [ours, theirs] = await Promise.all([X11Clipboard.connect(), X11Clipboard.connect()]);
   t.after(() => [ours, theirs].forEach((clipboard) => clipboard.close()));
   assert.deepEqual(await ours.read(), []);
@@ -140,13 +137,11 @@ test('files on the clipboard reach other programs, and theirs reach us', onLinux
 });
 
 test('a copied file can be pasted as text where the system has no language that reads its name', onLinux, async (t) => {
-  const screen = await startScreen();
-  t.after(() => screen.stop());
+  using screen = await startScreen();
   const language = process.env['LC_ALL'];
   t.after(() => (language === undefined ? delete process.env['LC_ALL'] : (process.env['LC_ALL'] = language)));
   process.env['LC_ALL'] = 'xx_XX.UTF-8'; // which no system has
-  const host = startTestShell({ headless: false, display: screen.display }, '<textarea></textarea>');
-  t.after(() => host.stop());
+  await using host = startTestShell({ headless: false, display: screen.display }, '<textarea></textarea>');
   const clipboard = await X11Clipboard.connect();
   t.after(() => clipboard.close());
   await clipboard.write(['/ü ö.txt']);
@@ -158,8 +153,7 @@ test('a copied file can be pasted as text where the system has no language that 
 });
 
 test('a long list from a program that hands it over in parts arrives whole', onLinux, async (t) => {
-  const screen = await startScreen();
-  t.after(() => screen.stop());
+  using _screen = await startScreen();
   const [clipboard, { client, screen: screens }] = await Promise.all([X11Clipboard.connect(), connectToX11()]);
   t.after(() => [clipboard.close(), client.terminate()]);
   const atom = (name: string): Promise<number> =>

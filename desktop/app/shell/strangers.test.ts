@@ -30,8 +30,7 @@ test('what a link or a script opens never runs, and leaves no window and no file
   const call = (name: string): string => `new WebSocket('ws://127.0.0.1:${port}/${name}')`;
   // Nothing in the page holds this link back.
   const unheld = 'onclick="event.stopPropagation()" onauxclick="event.stopPropagation()"';
-  const host = startTestShell({}, `<a href="stranger.html" ${unheld} style="position: fixed; inset: 0">Look</a>`);
-  t.after(() => host.stop());
+  await using host = startTestShell({}, `<a href="stranger.html" ${unheld} style="position: fixed; inset: 0">Look</a>`);
   const stranger = join(host.folder, 'stranger.html');
   writeFileSync(stranger, `<script>${call('stranger')}</script>`);
   const settings = join(host.folder, 'profile/Default');
@@ -69,9 +68,8 @@ test('what a link or a script opens never runs, and leaves no window and no file
   assert.equal(existsSync(join(host.folder, 'evil.txt')), false);
 });
 
-test('a frame that comes with a text never runs', async (t) => {
-  const host = startTestShell();
-  t.after(() => host.stop());
+test('a frame that comes with a text never runs', async () => {
+  await using host = startTestShell();
   const steal = `<script src="stranger.js"></script>`;
   writeFileSync(join(host.folder, 'stranger.js'), 'top.stolen = top.__pageHost');
   writeFileSync(join(host.folder, 'stranger.html'), steal);
@@ -82,7 +80,7 @@ test('a frame that comes with a text never runs', async (t) => {
   assert.equal(await host.run(window, `${show}; return typeof stolen`), 'undefined');
 });
 
-test('a clicked link opens in the system’s own browser, if it leads to the web', async (t) => {
+test('a clicked link opens in the system’s own browser, if it leads to the web', async () => {
   const links = [
     'https://sea.example/?a=1&b',
     'http://sea.example/',
@@ -93,8 +91,7 @@ test('a clicked link opens in the system’s own browser, if it leads to the web
   ];
   const body = links.map((link) => `<p><a href="${link}"><b>Look</b></a></p>`).join('');
   const opened: string[] = [];
-  const host = startTestShell({}, body, { calls: () => ({ openExternal: (url) => void opened.push(url) }) });
-  t.after(() => host.stop());
+  await using host = startTestShell({}, body, { calls: () => ({ openExternal: (url) => void opened.push(url) }) });
   const window = host.shell.open({ route: '#/a' });
   await once(window, 'loaded');
   const click = `document.querySelectorAll('b').forEach((link) => link.click()); return location.hash`;
@@ -105,8 +102,7 @@ test('a clicked link opens in the system’s own browser, if it leads to the web
 
 test('pages reach this machine by its own name, and no other by any road', async (t) => {
   const { port, callers } = await listen(t);
-  const host = startTestShell({ hosts: ['service.localhost'] }, '', { allows: () => true });
-  t.after(() => host.stop());
+  await using host = startTestShell({ hosts: ['service.localhost'] }, '', { allows: () => true });
   const window = host.shell.open();
   await once(window, 'loaded');
   const reached = ['127.0.0.1', 'localhost', 'service.localhost'];

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { X11Display } from '../x11-display.ts';
 
 /** A screen of the test's own with a window manager; this process and what it starts show their windows there. */
-export async function startScreen(): Promise<{ display: X11Display; stop(): void }> {
+export async function startScreen(): Promise<Disposable & { display: X11Display }> {
   const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24'], {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
@@ -13,7 +13,7 @@ export async function startScreen(): Promise<{ display: X11Display; stop(): void
   const display = await X11Display.connect();
   return {
     display,
-    stop() {
+    [Symbol.dispose]() {
       display.close();
       manager.kill();
       server.kill();
