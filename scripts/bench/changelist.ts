@@ -32,13 +32,12 @@ async function showChangelist(shown: AsyncDisposableStack, count: number): Promi
 export async function bench(): Promise<BenchRow[]> {
   await using shown = new AsyncDisposableStack();
   const [many, few] = [await showChangelist(shown, 10_000), await showChangelist(shown, 10)];
-  const open = { ours: await leastOf(many, openCard), reference: await leastOf(few, openCard) };
+  const open = await leastOf(openCard, many, few);
   for (const page of [many, few]) {
     await page.locator('[data-pending-cl] button').first().click();
     await page.locator('[data-pending-cl] [role=option]').first().waitFor();
   }
-  const script = longestFrame('[data-pending-cl] [role=listbox]');
-  const scroll = { ours: await leastOf(many, script), reference: await leastOf(few, script) };
+  const scroll = await leastOf(longestFrame('[data-pending-cl] [role=listbox]'), many, few);
   return [
     { what: 'first rows of a changelist of 10,000 files', ...open, unit: 'ms' },
     { what: 'longest frame while scrolling it', ...scroll, unit: 'ms' },

@@ -40,8 +40,7 @@ export async function bench(): Promise<BenchRow[]> {
   const [long, short] = [await startWith(started, 200, 100_000), await startWith(started, 10, 10)];
   const row = async (what: string, selector: string): Promise<BenchRow> => ({
     what: `longest frame while scrolling ${what}`,
-    ours: await leastOf(long, longestFrame(selector)),
-    reference: await leastOf(short, longestFrame(selector)),
+    ...(await leastOf(longestFrame(selector), long, short)),
     unit: 'ms',
   });
   return [await row('200 workspaces', '.places'), await row('a log of 100,000 lines', '.lines')];

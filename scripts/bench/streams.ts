@@ -49,6 +49,6 @@ async function showStreams(shown: AsyncDisposableStack, count: number): Promise<
 export async function bench(): Promise<BenchRow[]> {
   await using shown = new AsyncDisposableStack();
   const [many, few] = [await showStreams(shown, 100), await showStreams(shown, 4)];
-  const times = { ours: await leastOf(many, longestFrame), reference: await leastOf(few, longestFrame) };
+  const times = await leastOf(longestFrame, many, few);
   return [{ what: 'longest frame while dragging 100 streams', ...times, unit: 'ms', aim: 2 }];
 }
