@@ -9,5 +9,7 @@ export function ensureBrowser(): void;
 export const ensureTestScreen: () => void;
 export function bringPackageTools(): void;
 export function canMakePackages(): boolean;
+export const ensurePackageTools: () => void;
+export const ensureToolsForOthers: () => void;
 export function buildPages(options?: { always?: boolean; quiet?: boolean }): void;
 export const buildPrograms: () => void;
