@@ -110,12 +110,13 @@ describe('the packages', { skip }, () => {
   });
   after(() => feed.server.close().closeAllConnections());
 
-  /** Starts an installed program that trusts the feed, and lets it download what that offers. */
-  async function startUpdate(command: string): Promise<Program> {
-    const program = await startProgram({ command, env: { NODE_EXTRA_CA_CERTS: feed.cert } });
-    await program.page.getByText('A new update (v9999.1.0) is available. Download now?').waitFor();
-    await program.page.getByRole('button', { name: 'Download', exact: true }).click();
-    return program;
+  /** Starts an installed program that trusts the feed. */
+  const start = (command: string): Promise<Program> =>
+    startProgram({ command, env: { NODE_EXTRA_CA_CERTS: feed.cert } });
+  /** Lets a program download what the feed offers. */
+  async function download({ page }: Program): Promise<void> {
+    await page.getByText('A new update (v9999.1.0) is available. Download now?').waitFor();
+    await page.getByRole('button', { name: 'Download', exact: true }).click();
   }
   const restart = (page: Page): Promise<void> => page.getByRole('button', { name: 'Restart', exact: true }).click();
 
@@ -211,7 +212,8 @@ describe('the packages', { skip }, () => {
     const release = readFileSync(join(folder, 'release'));
     feed.offer(name, release, Buffer.from('another release'));
 
-    await using old = await startUpdate(join(program, 'orvik/orvik'));
+    await using old = await start(join(program, 'orvik/orvik'));
+    await download(old);
     await old.page.getByText('The download is damaged: its checksum is wrong').waitFor();
     feed.offer(name, release);
     await old.page.reload();
@@ -246,7 +248,8 @@ describe('the packages', { skip }, () => {
     run('cp', archive('AppImage'), file);
     const next = Buffer.from(`#!/bin/sh\nprintf started > '${file}.mark'\n`);
     feed.offer(`orvik-${process.arch}.AppImage`, next);
-    await using program = await startUpdate(file);
+    await using program = await start(file);
+    await download(program);
     await restart(program.page);
     assert.equal(await program.ended, 0);
     await until(() => existsSync(`${file}.mark`), true);
