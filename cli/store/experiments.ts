@@ -19,6 +19,7 @@ import { activeExperiment, findVersion, forgetVersions, headIn, primaryName } fr
 import { headOf } from './versions.ts';
 import { readWholeList } from './whole-list.ts';
 import { planRestore, tryRestore } from './working/plan-restore.ts';
+import { needRoom } from './working/room.ts';
 import type { Plan } from './working/working-copy.ts';
 
 export function findExperiment({ experiments }: State, name: string): Experiment {
@@ -65,7 +66,7 @@ export function createExperiment(input: {
     const name = checkName(state, input.name);
     const start = input.target ? findVersion(state, input.target) : undefined;
     if (input.preview) {
-      if (start) await tryRestore(store, state, start.tree);
+      if (start) needRoom(store, await tryRestore(store, state, start.tree));
       return { plan: null, reply: new ProtoCmdCreateExperiment() };
     }
     const isElsewhere = start && start.hash !== state.head.hash;
@@ -137,7 +138,7 @@ export async function useExperiment(input: {
     // An experiment without versions has no files to restore: keep those on disk, which may have no other copy.
     if (input.preview) {
       const trial = version ? await tryRestore(store, state, version.tree, mode) : nothing;
-      return { plan: null, reply: restoreReply(trial) };
+      return { plan: null, reply: restoreReply(needRoom(store, trial)) };
     }
     const plan = version && (await planRestore(store, state, version.tree, mode));
     if (plan) await standOn(store, state, groundOf(version), plan.isPlaced);
