@@ -36,13 +36,16 @@ interface Gap {
 export function findGap(store: Store, state: State): Gap | undefined {
   const isRemoved = readRemoved(store, state);
   const unknown = versionFiles(store, (hash) => state.versions.has(hash) || isRemoved(hash));
-  const dates = new Set(unknown.length ? Array.from(state.versions, ({ date }) => date) : []);
+  const listed = new Map(unknown.length ? Array.from(state.versions, ({ date, hash }) => [date, hash]) : []);
   // One that only shows a changelist gets another hash when it shows another one, but not another date.
-  const isRenamed = (each: Version): boolean => each.tree === groundOf(each) && dates.has(each.date);
+  const isRenamed = (each: Version): boolean => each.tree === groundOf(each) && listed.has(each.date);
   const found = unknown.flatMap((hash) => readVersion(store, hash) ?? []);
-  const [lost, renamed] = [found.filter((each) => !isRenamed(each)), found.filter(isRenamed).map(({ hash }) => hash)];
+  const lost = found.filter((each) => !isRenamed(each));
+  const renamed = new Map(found.filter(isRenamed).map(({ hash, date }) => [hash, listed.get(date)!]));
+  // What was made on top of such a version names its new hash.
+  for (const version of lost) version.parent = renamed.get(version.parent) ?? version.parent;
   const removed = [...state.versions.hashes, ...state.experiments.map(({ id }) => id)].filter(isRemoved);
-  return lost.length || removed.length || renamed.length ? { lost, removed, renamed } : undefined;
+  return lost.length || removed.length || renamed.size ? { lost, removed, renamed: [...renamed.keys()] } : undefined;
 }
 
 const rootsOf = ({ versions }: State): Version[] => [...versions].filter(({ parent }) => !versions.has(parent));
