@@ -29,11 +29,15 @@ async function fillAndWork(folder: string): Promise<void> {
     // With room again everything works.
     if (versions.size) await workspace.run('restore', 'version', pick([...versions.keys()]), '--mode=hard');
     if (versions.size > 6) {
-      for (const hash of [...versions.keys()].slice(0, 4)) {
-        await workspace.run('remove', 'version', hash);
-        versions.delete(hash);
-      }
+      // Whoever makes room has none yet.
+      filler = fillDisk(folder, 0);
+      const [first, ...others] = versions.keys();
+      const last = others.pop()!;
+      await workspace.run('remove', 'version', first!);
+      await workspace.run('squash', last);
+      for (const hash of [first!, ...others]) versions.delete(hash);
       await workspace.run('prune', 'unreferenced');
+      rmSync(filler);
     }
     for (const path of ['a', 'b/c', 'b/d', 'e']) {
       const text = `${Math.random()} `.repeat(pick([1, 100, 5000]));

@@ -61,20 +61,26 @@ test('a backup that is copied over the folder takes no version away, and brings 
     assert.deepEqual(savedFiles(workspace, hash), { file });
 });
 
-test('a squash stays done, and the version that a backup brings back is there as long as somebody works on it', async () => {
-  using workspace = await Workspace.make();
-  const save = (text: string): Promise<string> => {
-    workspace.write({ file: text });
-    return workspace.save(text);
-  };
-  for (const text of ['1', '2', '3']) await save(text);
-  const putBack = backUp(workspace);
-  await workspace.run('squash', await save('4'));
-  putBack();
-  assert.deepEqual(await messages(workspace), ['4', '3']);
-  await save('5');
-  assert.deepEqual(await messages(workspace), ['5', '4', '3']);
-});
+for (const how of ['squash', 'removal'])
+  test(`a ${how} stays done, and the version that a backup brings back is there as long as somebody works on it`, async () => {
+    using workspace = await Workspace.make();
+    const save = (text: string): Promise<string> => {
+      workspace.write({ file: text });
+      return workspace.save(text);
+    };
+    const [first, , here] = [await save('1'), await save('2'), await save('3')];
+    const putBack = backUp(workspace);
+    const last = await save('4');
+    if (how === 'squash') await workspace.run('squash', last);
+    else await workspace.run('remove', 'version', here, first);
+    const kept = how === 'squash' ? [] : ['2'];
+    putBack();
+    assert.deepEqual(await messages(workspace), ['4', '3', ...kept]);
+    const { versionsList, referencesList } = await workspace.run('list', 'versions');
+    assert.deepEqual([versionsList[0].parent, referencesList], [here, [{ name: 'main', hash: last }]]);
+    await save('5');
+    assert.deepEqual(await messages(workspace), ['5', '4', '3', ...kept]);
+  });
 
 test('two machines that share a folder keep the versions of both', async ({ mock }) => {
   using workspace = await Workspace.make();

@@ -8,7 +8,6 @@ import { change } from './working/change.ts';
 import type { State, Store } from './state/model.ts';
 import { openStore } from './state/state.ts';
 import { activeExperiment, findVersion, forgetVersions, isIn, primaryName, takenBy } from './state/timeline.ts';
-import { writeVersion } from './state/version-files.ts';
 import type { Version } from './state/version-list.ts';
 import { planRestore } from './working/plan-restore.ts';
 
@@ -51,7 +50,6 @@ export async function squash(input: {
     state.references.push({ name, hash: version.hash, experiment: experiment.id });
     state.head = { hash: version.hash, target: name };
     if (version.hash !== experiment.base) version.parent = experiment.base;
-    writeVersion(store, version);
     return forgetVersions(state);
   });
   return fill(reply, { removeresult: fill(new ProtoRemoveResult(), { removedversions: gone }) });

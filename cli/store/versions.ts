@@ -145,22 +145,22 @@ export async function removeVersions({
 }): Promise<ProtoRemoveResult> {
   const store = openStore(workdir);
   const gone = await change(store, (state) => {
-    for (const version of new Set(hashes.map((hash) => findVersion(state, hash)))) removeVersion(store, state, version);
+    for (const version of new Set(hashes.map((hash) => findVersion(state, hash)))) removeVersion(state, version);
     return forgetVersions(state);
   });
   return fill(new ProtoRemoveResult(), { removedversions: gone });
 }
 
-function removeVersion(store: Store, state: State, { hash, parent, taken }: Version): void {
+function removeVersion(state: State, { hash, parent, taken }: Version): void {
   const experiment = activeExperiment(state);
   const line = timeline(state, experiment);
   if (hash === experiment.base || !line.some((each) => each.hash === hash))
     throw new Failure('refused', 'This version belongs to another experiment. Switch to it to remove the version.');
   for (const child of line) {
     if (child.parent !== hash) continue;
+    // Its file still names this one: should a backup bring that back, the child is on top of it again.
     child.parent = parent;
     child.taken = { ...taken, ...child.taken };
-    writeVersion(store, child);
   }
   const above = state.versions.has(parent) ? parent : '';
   for (const reference of referencesOf(state, experiment.id)) if (reference.hash === hash) reference.hash = above;
