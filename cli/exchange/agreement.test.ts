@@ -327,6 +327,14 @@ test('a list that is rebuilt from the files of versions has each on top of the s
   await submit(bob, 'a', '2');
   await ann.run('sync', 'changelist', '--rebase');
   await check('a sync has named the first version anew');
+  await ann.run('use', 'experiment');
+  const dusk = await save('dusk');
+  await ann.run('use', 'experiment', 'Fog');
+  await save('mist');
+  await ann.run('use', 'experiment');
+  await save('night');
+  await ann.run('remove', 'version', dusk);
+  await check('a version below is removed');
 });
 
 test('versions that an older list lacks stay in their lines, though a sync has named the first one anew since', async () => {

@@ -74,9 +74,12 @@ export function addVersions(state: State, found: readonly Version[]): void {
   const all = inOrder(state);
   for (const version of all.filter((each) => found.includes(each))) {
     const { hash, date } = version;
-    // If the parent was removed since the file was written, the version goes on from the newest one before it.
-    if (version.parent && !state.versions.has(version.parent))
-      version.parent = all.findLast((each) => each.date < date)?.hash ?? '';
+    // If the parent was removed since the file was written, the version goes on from the newest one before it in its line.
+    if (version.parent && !state.versions.has(version.parent)) {
+      const before = all.filter((each) => each.date < date);
+      const isOfSameLine = ({ experiment }: Version): boolean => experiment?.[0] === version.experiment?.[0];
+      version.parent = (before.findLast(isOfSameLine) ?? before.at(-1))?.hash ?? '';
+    }
     const { parent } = version;
     // A sync has laid it below the first one.
     const above = parent ? undefined : roots.find((each) => each.date === date + 1);
