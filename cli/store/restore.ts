@@ -6,7 +6,7 @@ import {
 import { Failure } from '../failure.ts';
 import { leadsToRepository } from '../paths.ts';
 import { changeFiles } from './working/change-files.ts';
-import { groundOf, standOn } from './state/ground.ts';
+import { groundOf, layersOf, standOn } from './state/ground.ts';
 import { rulesIn } from './scan/rules.ts';
 import type { State } from './state/model.ts';
 import { openStore, pathIn } from './state/state.ts';
@@ -41,10 +41,9 @@ export async function restoreVersion(input: {
     // Every version belongs to one experiment, so that removing it there can't break another one.
     if (!isIn(state, activeExperiment(state), version))
       throw new Failure('refused', 'This version belongs to another experiment. Switch to it first.');
-    const plan = await planRestore(store, state, version.tree, mode);
+    const plan = await planRestore(store, state, layersOf(version), mode);
     const reply = restoreReply(plan);
     if (input.preview) return { plan: null, reply };
-    await standOn(store, state, groundOf(version), plan.isPlaced);
     state.stage = null;
     if (input.target !== 'HEAD' && !input.stack)
       state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };

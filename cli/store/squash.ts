@@ -2,7 +2,7 @@ import { ProtoCmdSquashVersion, ProtoRemoveResult } from '../../desktop/ui/schem
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { changeFiles } from './working/change-files.ts';
-import { groundOf, standOn } from './state/ground.ts';
+import { layersOf } from './state/ground.ts';
 import { modeOf } from './restore.ts';
 import { change } from './working/change.ts';
 import type { State, Store } from './state/model.ts';
@@ -22,8 +22,7 @@ function goTo(store: Store, hash: string): Promise<boolean> {
   return changeFiles(store, async (state) => {
     const version = findOwn(state, hash);
     if (version.hash === state.head.hash) return { plan: null, reply: false };
-    const plan = await planRestore(store, state, version.tree, 'keep-changes');
-    await standOn(store, state, groundOf(version), plan.isPlaced);
+    const plan = await planRestore(store, state, layersOf(version), 'keep-changes');
     state.stage = null;
     state.head = { hash: version.hash, target: '' };
     return { plan, reply: true };
