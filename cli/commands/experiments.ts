@@ -1,5 +1,5 @@
 import { command } from '../grammar.ts';
-import { answering, checkRemoval, placing, undoing } from './agreement.ts';
+import { checkRemoval, placing, restoring } from './agreement.ts';
 import { restoreMode } from './store.ts';
 
 const preview = { help: 'Only check whether it would work once all changes are saved.' };
@@ -32,7 +32,7 @@ export const experimentCommands = [
       mode: restoreMode,
       preview: { help: 'Only check whether it would work: in the given mode, or else once all changes are saved.' },
     },
-    run: answering(undoing(placing(async (input) => (await import('../store/experiments.ts')).useExperiment(input)))),
+    run: restoring(async (input) => (await import('../store/experiments.ts')).useExperiment(input)),
   }),
   command({
     words: 'update experiment',

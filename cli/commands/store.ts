@@ -1,13 +1,5 @@
 import { command } from '../grammar.ts';
-import {
-  agreeIfNeeded,
-  agreeIfPossible,
-  answering,
-  tellOfServerFiles,
-  placing,
-  supplyFor,
-  undoing,
-} from './agreement.ts';
+import { agreeIfNeeded, agreeIfPossible, tellOfServerFiles, placing, supplyFor, restoring } from './agreement.ts';
 
 const stageOptions = {
   'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
@@ -165,7 +157,7 @@ export const storeCommands = [
       stack: { help: "Don't move the current version: the next one goes on top of it." },
       preview,
     },
-    run: answering(undoing(placing(async (input) => (await import('../store/restore.ts')).restoreVersion(input)))),
+    run: restoring(async (input) => (await import('../store/restore.ts')).restoreVersion(input)),
   }),
   command({
     words: 'restore item',
