@@ -46,7 +46,6 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
   const scoped: Wanted = isWhole && scope ? { ...wanted, places: [scope] } : wanted;
   return inAgreement(work, async (state) => {
     closeSubmitted(work);
-    const versions = state.versions.hashes;
     // `markMoment` waits for the next tick of the file system's clock; planning takes as long.
     const [since, plan] = await Promise.all([markMoment(store.folder), planLater(work, scoped)]);
     if (!wanted.force) checkOpenFiles(work, plan, isWhole);
@@ -82,7 +81,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       for (const { local } of plan.steps) if (leadsToRepository(local)) allowWriting(work, local);
       for (const step of sorted.kept) renew(work, step);
       noteSteps(work, [...sorted.same, ...sorted.kept]);
-      saveAgreement(work, state, versions);
+      saveAgreement(work, state);
     }
     // Only now: a sync that fails before must leave open files open.
     if (wanted.force) await giveUpOpenFiles(work, state, plan, { isWhole, since });

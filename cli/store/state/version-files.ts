@@ -112,6 +112,6 @@ export async function writeVersions(store: Store, versions: readonly Version[]):
   if (files.length) syncFolder(dirname(files[0]!.path));
 }
 
-export function removeVersionFiles(store: Store, hashes: readonly string[]): void {
+export function removeVersionFiles(store: Store, hashes: Iterable<string>): void {
   for (const hash of hashes) rmSync(versionPath(store, hash), { force: true });
 }

@@ -43,6 +43,8 @@ export class VersionList {
   private rows: Map<string, string | Version> | undefined;
   /** Versions that were added or replaced since the list was read. */
   readonly fresh = new Set<string>();
+  /** Those that have left it since. */
+  readonly gone = new Set<string>();
 
   constructor(bytes: Buffer, onDamage: () => never) {
     this.bytes = bytes;
@@ -79,11 +81,12 @@ export class VersionList {
 
   put(version: Version): void {
     this.fresh.add(version.hash);
+    this.gone.delete(version.hash);
     (this.rows ?? this.single).set(version.hash, version);
   }
 
   delete(hash: string): void {
-    this.all.delete(hash);
+    if (this.all.delete(hash)) this.gone.add(hash);
   }
 
   get hashes(): string[] {
