@@ -27,7 +27,7 @@ export function withMode(item: Item, mode: number | undefined): Item {
 }
 
 /** Whether the executable bit of a file in a workspace is that of an item. */
-export const runsAlike = (root: string, stats: Stats, item: Item): boolean =>
+export const runsAlike = (root: string, stats: Stats, item: Pick<Item, 'executable'>): boolean =>
   Boolean(stats.mode & 0o100) === Boolean(item.executable) || !hasExecutableBits(root);
 
 export type Folder = ReadonlyMap<string, Item>;
