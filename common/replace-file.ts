@@ -34,7 +34,11 @@ export function replaceFile(path: string, data: string | Uint8Array): void {
     if (mode !== undefined) unlessRefused(() => chmodSync(beside, mode));
     renameOver(beside, target);
   } catch (error) {
-    rmSync(beside, { force: true });
+    try {
+      rmSync(beside, { force: true });
+    } catch {
+      // It would hide the first failure, which says what is wrong.
+    }
     throw namedAs(target, beside, error);
   }
 }
