@@ -47,3 +47,17 @@ it.each([
   list.remove();
   expect(`${tagName} ${title}`).toBe(expected);
 });
+
+it('lets a row that has gone for a moment take the keyboard again once it is back', () => {
+  const list = document.createElement('ul');
+  document.body.append(list);
+  list.innerHTML = '<li data-row tabindex="0">Boat</li>';
+  const boat = list.querySelector('li')!;
+  boat.focus();
+  const place = keyboardPlace();
+  boat.remove();
+  returnToPlace(place);
+  list.append(boat);
+  expect(boat.getAttribute('tabindex')).toBe('0');
+  list.remove();
+});

@@ -84,6 +84,8 @@ function take(element: HTMLElement): boolean {
 
 /** Gives a view itself the keyboard: the Tab key begins in it, whatever will be there by then. */
 export function holdPlace(view: HTMLElement): boolean {
+  // One that can have the keyboard anyway, if perhaps not now, stays as it is.
+  if (view.hasAttribute('tabindex')) return take(view);
   view.style.outline = 'none';
   view.tabIndex = -1;
   const isHeld = take(view);
