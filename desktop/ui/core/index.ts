@@ -63,6 +63,7 @@ export {
   tidyPath,
   toNativePath,
 } from './files/paths.ts';
+export { changeOfAction, lookOfAction } from './files/server-file-action.ts';
 export { isExclusiveLockType } from './files/server-file-type.ts';
 export { SharedListFile } from './files/shared-list-file.ts';
 export { isTextFile } from './files/text-file.ts';

@@ -2,6 +2,7 @@ import type { ProtoDetailedChange, ProtoXQChangeFileResponse, ProtoXQFstatRespon
 import type { CommandBus } from './commands/command-bus.ts';
 import { CommandId } from './commands/command-id.ts';
 import { parentPath, tidyPath } from './files/paths.ts';
+import { changeOfAction } from './files/server-file-action.ts';
 import type { ChangeViewStateService } from './navigation/change-view-state.service.ts';
 import type { DiskNavigationService } from './navigation/disk-navigation.service.ts';
 import { TERMINOLOGY_FREE } from './prefs/app-constants.ts';
@@ -76,7 +77,7 @@ function openFileOf(
   file: ProtoXQChangeFileResponse,
   { filesService }: Pick<PendingFileMenuServices, 'filesService'>,
 ): ProtoXQFstatResponse | undefined {
-  if (['delete', 'move/delete'].includes(file.getAction())) return undefined;
+  if (changeOfAction(file.getAction()) === 'deleted') return undefined;
   return filesService.getOpenFilesByDepotpath(workdir)?.get(file.getDepotfile());
 }
 

@@ -12,7 +12,7 @@ import { FilePathComponent } from './file-path.component.ts';
 export interface FileLine {
   path: string;
   /** Colours the whole line. */
-  effect: 'added' | 'edited' | 'deleted' | 'other';
+  effect: 'added' | 'modified' | 'deleted' | 'other';
   /** The same in words; without any there is no icon either. */
   tooltip: string;
   /** The file goes away from here, or comes from elsewhere. */
@@ -103,7 +103,7 @@ const LINE_HEIGHT = 24;
     .added {
       color: var(--green);
     }
-    .edited {
+    .modified {
       color: var(--blue);
     }
     .deleted {
@@ -137,7 +137,7 @@ export class FileLinesComponent<File> {
   protected readonly height = computed(() => Math.min(LINE_HEIGHT * (this.files().length + 1), this.maxHeight()));
   protected readonly icons = {
     added: 'letsAddSquareFill',
-    edited: 'iconoirEdit',
+    modified: 'iconoirEdit',
     deleted: 'featherFileMinus',
     other: 'iconoirEdit',
   };

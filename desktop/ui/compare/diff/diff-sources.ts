@@ -5,7 +5,7 @@ import {
   isStatusNew,
   type VersionItemModel,
 } from '../../backend/index.ts';
-import { joinPath } from '../../core/index.ts';
+import { changeOfAction, joinPath } from '../../core/index.ts';
 import type { ProtoStatusItem, ProtoXQChangeFileResponse, ProtoXQFstatResponse } from '../../schema/index.ts';
 import { isTextFileType } from './content-tests.ts';
 
@@ -78,9 +78,9 @@ export function sidesOfAction(kind: FileActionKind): { base: boolean; change: bo
 }
 
 export function diffActionPillLabel(action: string): 'NEW' | 'DEL' | 'MOD' {
-  const kind = parseFileAction(action);
-  if (kind === FileActionKind.Add || kind === FileActionKind.MoveAdd) return 'NEW';
-  return kind === FileActionKind.Delete || kind === FileActionKind.MoveDelete ? 'DEL' : 'MOD';
+  const change = changeOfAction(action);
+  if (change === 'added') return 'NEW';
+  return change === 'deleted' ? 'DEL' : 'MOD';
 }
 
 const empty: DiffSource = { kind: 'empty' };

@@ -1,5 +1,5 @@
 import { isStreamFileType } from '../../compare/index.ts';
-import { basename } from '../../core/index.ts';
+import { basename, changeOfAction } from '../../core/index.ts';
 import type { ProtoXQChangeFileResponse } from '../../schema/index.ts';
 import { changeBadge, type FileRow, type ItemBadge } from '../../widgets/index.ts';
 
@@ -11,21 +11,17 @@ export interface ChangelistFile extends FileRow {
   rev: string;
 }
 
-export function changeOf(action: string): 'added' | 'modified' | 'deleted' {
-  if (['add', 'move/add'].includes(action)) return 'added';
-  return ['delete', 'move/delete'].includes(action) ? 'deleted' : 'modified';
-}
-
 /** The definition of a stream is open like a file, and says little by its path. */
 export function toChangelistFile(file: ProtoXQChangeFileResponse): ChangelistFile {
   const [path, action, type] = [file.getDepotfile(), file.getAction(), file.getType()];
-  const row = { path, action, type, rev: file.getRev(), change: changeOf(action) };
+  const row = { path, action, type, rev: file.getRev(), change: changeOfAction(action) ?? ('modified' as const) };
   return isStreamFileType(type) ? { ...row, name: basename(path), icon: 'tablerGitMerge', isApart: true } : row;
 }
 
 /** A file that moves is violet on both ends of its way. Of other actions there is nothing to show. */
 export function actionBadge(action: string, tooltip: string): ItemBadge | undefined {
-  if (!['add', 'edit', 'delete', 'move/add', 'move/delete'].includes(action)) return undefined;
-  const badge = changeBadge(changeOf(action), tooltip);
+  const change = changeOfAction(action);
+  if (!change) return undefined;
+  const badge = changeBadge(change, tooltip);
   return action.startsWith('move') ? { ...badge, iconClass: 'ovk-item-icon-moved' } : badge;
 }

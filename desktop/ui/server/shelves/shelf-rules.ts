@@ -1,3 +1,4 @@
+import { changeOfAction } from '../../core/index.ts';
 import type { ProtoXQChangeFileResponse, ProtoXQChangesResponse } from '../../schema/index.ts';
 import type { FileRow } from '../../widgets/index.ts';
 
@@ -45,17 +46,10 @@ export function hasMoreDescription(description: string): boolean {
   return lines.length > 2 || (lines.length === 1 && description.length > LONGEST_LINE);
 }
 
-const changes: Readonly<Record<string, FileRow['change']>> = {
-  add: 'added',
-  branch: 'added',
-  'move/add': 'added',
-  edit: 'modified',
-  integrate: 'modified',
-  delete: 'deleted',
-  'move/delete': 'deleted',
-};
+const changesByServer: Readonly<Record<string, FileRow['change']>> = { branch: 'added', integrate: 'modified' };
 
 export function shelvedFileRow(file: ProtoXQChangeFileResponse): FileRow {
+  const action = file.getAction();
   const note = file.getRev() && `#${file.getRev()}`;
-  return { path: file.getDepotfile(), change: changes[file.getAction()], note };
+  return { path: file.getDepotfile(), change: changeOfAction(action) ?? changesByServer[action], note };
 }

@@ -9,6 +9,7 @@ import {
   CommandBus,
   CommandId,
   DialogFrameComponent,
+  lookOfAction,
   TERMINOLOGY_SUBMIT,
 } from '../../core/index.ts';
 import { ChangelistsService, DEFAULT_CHANGELIST } from '../../server-data/index.ts';
@@ -20,7 +21,7 @@ import {
   toChangelistFile,
 } from '../changelists/index.ts';
 import type { SubmissionModalData, SubmissionModalResult } from './open-submission-modal.ts';
-import { submitLook, submitVerb } from './submit-verb.ts';
+import { submitVerb } from './submit-verb.ts';
 
 /** The files of a changelist and its description, before they go to the server. The flow that opened it submits. */
 @Component({
@@ -39,7 +40,7 @@ export class SubmissionModalComponent {
   protected readonly title = `${TERMINOLOGY_SUBMIT} Changelist @${this.data.change}`;
   protected readonly submitLabel = TERMINOLOGY_SUBMIT;
   protected readonly verbOf = submitVerb;
-  protected readonly lookOf = submitLook;
+  protected readonly lookOf = lookOfAction;
   private readonly isDefault = this.data.change === DEFAULT_CHANGELIST;
 
   /** Follows what becomes of the changelist while the dialog is open. */

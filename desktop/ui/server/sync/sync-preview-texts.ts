@@ -1,4 +1,4 @@
-import { counted, formatByteStr } from '../../core/index.ts';
+import { counted, formatByteStr, lookOfAction } from '../../core/index.ts';
 import type { ProtoXQSyncFileResponse } from '../../schema/index.ts';
 import { hasAmounts, type SyncPreview } from '../../server-data/index.ts';
 import type { FileLine } from '../../widgets/index.ts';
@@ -37,13 +37,10 @@ export function describeSyncPreview(preview: SyncPreview, changelist: string): T
   ];
 }
 
-const effects: Readonly<Record<string, FileLine['effect']>> = { a: 'added', e: 'edited', d: 'deleted' };
-const words = { added: 'add', edited: 'update', deleted: 'delete', other: 'update' } as const;
-
-const effectOf = (file: ProtoXQSyncFileResponse): FileLine['effect'] => effects[file.getAction().charAt(0)] ?? 'other';
+const words = { added: 'add', modified: 'update', deleted: 'delete', other: 'update' } as const;
 
 export function syncLineOf(file: ProtoXQSyncFileResponse): FileLine {
-  const effect = effectOf(file);
+  const effect = lookOfAction(file.getAction());
   const tooltip = `Sync will ${words[effect]} this file`;
   return { path: file.getDepotfile(), effect, tooltip, amount: `[${formatByteStr(file.getFilesize())}]` };
 }
@@ -51,6 +48,6 @@ export function syncLineOf(file: ProtoXQSyncFileResponse): FileLine {
 /** Says how much a sync takes away, as from a workspace that has gone to an emptier stream; nothing when it doesn't. */
 export function describeDeletions(preview: SyncPreview): string {
   const files = preview.getSync().getFilesList();
-  const deleted = files.filter((file) => effectOf(file) === 'deleted').length;
+  const deleted = files.filter((file) => lookOfAction(file.getAction()) === 'deleted').length;
   return deleted ? `${counted(deleted, 'file')} will be deleted from this workspace.` : '';
 }
