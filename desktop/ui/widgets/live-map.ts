@@ -12,6 +12,10 @@ export class LiveMap<T> {
     return this.entries().has(name);
   }
 
+  values(): Iterable<T> {
+    return this.entries().values();
+  }
+
   set(name: string, value: T): void {
     this.entries.update((entries) => new Map(entries).set(name, value));
   }

@@ -42,8 +42,7 @@ export class StreamSteps {
 
   /** The stream that the workspace shows; the expected one as long as nobody knows better. */
   async findStreamOf(workdir: string, expected: string): Promise<string> {
-    const find = (): string =>
-      this.connectionService.getInfo(workdir)?.getContents().getInfo()?.getClientstream() || expected;
+    const find = (): string => this.connectionService.getStream(workdir) || expected;
     if (find() !== expected) await this.connectionService.requestInfo(workdir);
     return find();
   }

@@ -109,18 +109,14 @@ export class StreamsViewState {
     const workdir = this.workdir();
     this.isLoading.set(false);
     this.isRefreshingStatus.set(false);
-    this.currentStream.set(this.findCurrentStream());
+    this.currentStream.set(this.connectionService.getStream(workdir));
     this.filterToNeighbours.set(this.streamsStateService.getFilterToNeighbors(workdir));
     this.showDescriptions.set(this.streamsStateService.getShowDescriptions(workdir));
     this.refresh();
   }
 
-  private findCurrentStream(): string {
-    return this.connectionService.getInfo(this.workdir())?.getContents().getInfo()?.getClientstream() ?? '';
-  }
-
   private readCurrentStream(): void {
-    const stream = this.findCurrentStream();
+    const stream = this.connectionService.getStream(this.workdir());
     if (stream === this.currentStream()) return;
     this.currentStream.set(stream);
     this.refresh();

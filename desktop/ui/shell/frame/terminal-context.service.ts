@@ -22,7 +22,7 @@ export class TerminalContextService {
       user: details.getXQUser(),
       port: details.getXQPort(),
       client: details.getXQClient(),
-      stream: this.connections.getInfo(workspacePath)?.getContents().getInfo()?.getClientstream() ?? '',
+      stream: this.connections.getStream(workspacePath),
       emoji,
     };
   };
