@@ -64,8 +64,8 @@ export class PendingChangelistsState {
       ],
     });
     effect(() => {
-      const isSignedIn = this.workspace.isSignedIn();
-      untracked(() => (isSignedIn ? void this.refresh() : this.rest()));
+      const canAsk = this.workspace.canAsk();
+      untracked(() => (canAsk ? void this.refresh() : this.rest()));
     });
     this.followServices();
     inject(DestroyRef).onDestroy(() => this.putAside());
@@ -102,13 +102,13 @@ export class PendingChangelistsState {
       this.clear();
     }
     this.shownWorkdir = workdir;
-    if (this.workspace.isSignedIn())
+    if (this.workspace.canAsk())
       this.take(this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? []);
     this.lead(workdir);
   }
 
   private async refresh(): Promise<void> {
-    if (this.workspace.isSignedIn())
+    if (this.workspace.canAsk())
       await this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
   }
 

@@ -150,7 +150,7 @@ it('shows nothing once the session is over', async () => {
     for (;;) (await backEnd.next()).refuse('connection', 3);
   })();
   await connection.catch(() => undefined);
-  expect([state.isSignedIn(), state.shelves(), state.filter()]).toEqual([false, [], ShelvedFilter.All]);
+  expect([state.canAsk(), state.shelves(), state.filter()]).toEqual([false, [], ShelvedFilter.All]);
 });
 
 it('looks again with everything else that the server may have by now', async () => {

@@ -20,7 +20,7 @@ export class TimelineState {
   }
 
   private learnConnection(): void {
-    this.workspace.isSignedIn.set(this.xqConnectionService.canAsk(this.workspace.workdir()));
+    this.workspace.canAsk.set(this.xqConnectionService.canAsk(this.workspace.workdir()));
   }
 
   /** Shows what is known of the workspace from earlier, and has everything looked at again. */

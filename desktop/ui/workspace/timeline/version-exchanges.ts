@@ -81,14 +81,14 @@ export class VersionExchanges {
   }
 
   getExchangeTagClass(exchange: ProtoVersionExchange): string {
-    if (!this.workspace.isSignedIn()) return 'ovk-exchange-tag-inactive';
+    if (!this.workspace.canAsk()) return 'ovk-exchange-tag-inactive';
     const isPending = exchange.getExchangetype() === ExchangeType.ExchangeType_Pending;
     return isPending ? 'ovk-exchange-tag-pending' : 'ovk-exchange-tag-ready';
   }
 
   /** Leads to the card of a pending changelist, or to the submitted ones. */
   navigateToChangelist(exchange: ProtoVersionExchange): void {
-    if (!this.workspace.isSignedIn()) return;
+    if (!this.workspace.canAsk()) return;
     const [workdir, change] = [this.workspace.workdir(), exchange.getChange()];
     if (exchange.getExchangetype() === ExchangeType.ExchangeType_Pending)
       return this.projectViewStateService.requestFocusPendingCl(workdir, change);

@@ -80,7 +80,7 @@ export class VersionRowComponent {
   readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
   protected readonly offersSubmit = computed(
-    () => !this.base() && this.workspace.isSignedIn() && this.commands.canRun(CommandId.ReconcileDetect),
+    () => !this.base() && this.workspace.canAsk() && this.commands.canRun(CommandId.ReconcileDetect),
   );
   protected readonly submitLabel = computed(() => (this.isBase() ? 'Submit Version' : 'Reconcile files to submit'));
   protected readonly headText = computed(
@@ -142,7 +142,7 @@ export class VersionRowComponent {
         isHead: this.isHead(),
         hasParent: parent !== '',
         canDelete: this.state.showDeleteVersions(),
-        changelists: this.workspace.isSignedIn() ? this.tags().map((tag) => this.changelistOf(tag)) : null,
+        changelists: this.workspace.canAsk() ? this.tags().map((tag) => this.changelistOf(tag)) : null,
       },
       {
         rename: () => this.rename(),
