@@ -131,7 +131,7 @@ export class ConnectionService {
     const details = this.read(workdir) ?? fresh!;
     const before = details.getConnectionState();
     details.setConnectionState(stateAfterFailure(error) ?? before);
-    if (details === fresh || details.getConnectionState() !== before) this.updateConnection(workdir, details);
+    if (details === fresh || details.getConnectionState() !== before) this.updateConnection(details);
   }
 
   private async readConfigOnly(workdir: string): Promise<ConnectionDetails> {
@@ -158,7 +158,7 @@ export class ConnectionService {
       .filter((details) => details.getXQPort() === xqport && details.getXQUser() === xquser)
       .filter((details) => isAuthenticated(details.getConnectionState()) !== isSignedIn);
     // Nothing more is asked in a session that has ended.
-    if (!isSignedIn) for (const details of others) details.setConnectionState(ConnectionState.Connected);
+    if (!isSignedIn) for (const details of others) this.store(details.setConnectionState(ConnectionState.Connected));
     const workdirs = others.map((details) => details.getClientWorkdir());
     for (const workdir of new Set([...(cwd ? [cwd] : []), ...workdirs])) void this.initConnection(workdir, true);
   }
@@ -181,7 +181,7 @@ export class ConnectionService {
     // A later attempt may have ended first, such as the one that follows a sign-in. It knows better.
     if (run < (this.newestStored.get(workdir)?.run ?? 0)) return;
     this.newestStored.set(workdir, { run, begunAt });
-    this.updateConnection(workdir, details);
+    this.updateConnection(details);
     if (info) this.updateInfo(workdir, info);
     if (mayAsk) void this.mendCharset(workdir, details);
   }
@@ -202,10 +202,15 @@ export class ConnectionService {
     return this.details.get(workdir)?.getContents() ?? null;
   }
 
-  private updateConnection(workdir: string, details: ConnectionDetails): void {
-    const value = new WorkdirValue(workdir, details);
-    this.details.set(workdir, value);
-    this.connectionChanged.next(value);
+  private updateConnection(details: ConnectionDetails): void {
+    this.connectionChanged.next(this.store(details));
+  }
+
+  /** Has it drawn anew, also where the details are those of before with another state. */
+  private store(details: ConnectionDetails): WorkdirValue<ConnectionDetails> {
+    const value = new WorkdirValue(details.getClientWorkdir(), details);
+    this.details.set(value.getCwd(), value);
+    return value;
   }
 
   private updateInfo(workdir: string, info: ProtoCmdDescribeInfo): void {
