@@ -12,16 +12,6 @@ export interface ConnectionFacts {
   isXQWorkspace: boolean;
 }
 
-export const noConnection: ConnectionFacts = {
-  state: ConnectionState.NotConnected,
-  errorMessage: undefined,
-  client: '',
-  user: '',
-  port: '',
-  stream: '',
-  isXQWorkspace: false,
-};
-
 /** The texts of the connection, in their order. Client and stream are known for sure only when signed in. */
 export function connectionTexts({ state, isXQWorkspace, client, user, port }: ConnectionFacts): string[] {
   const signedIn = state === ConnectionState.ConnectedAndAuthenticated;

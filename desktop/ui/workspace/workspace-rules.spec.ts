@@ -1,6 +1,6 @@
 import { ConnectionState, type DiskNavigation, emptyNavigation, WorkspaceView } from '../core/index.ts';
 import { isActiveWorkspaceCwd, movedToOtherWorkspace } from '../widgets/active-workspace.ts';
-import { connectionTexts, getStatusTooltip, noConnection } from './connection-display.ts';
+import { connectionTexts, getStatusTooltip } from './connection-display.ts';
 import { getActiveWorkspaceView, getWorkspaceViewOrder } from './workspace-tabs.ts';
 
 const folder: DiskNavigation = { ...emptyNavigation(), absPath: '/home' };
@@ -68,7 +68,8 @@ it.each([
 });
 
 it('shows of a connection what is sure', () => {
-  const facts = { ...noConnection, client: 'mira-salt', user: 'mira', port: 'forge:1666' };
+  const whose = { client: 'mira-salt', user: 'mira', port: 'forge:1666', stream: '' };
+  const facts = { ...whose, state: ConnectionState.NotConnected, errorMessage: undefined, isXQWorkspace: false };
   expect(connectionTexts(facts)).toEqual([]);
   expect(connectionTexts({ ...facts, isXQWorkspace: true })).toEqual(['mira', 'forge:1666']);
   expect(connectionTexts({ ...facts, state: ConnectedAndAuthenticated })).toEqual(['mira-salt']);
