@@ -1,7 +1,7 @@
 import { type Observable, Subject } from 'rxjs';
 import { askUnchanged } from '../backend/index.ts';
 import type { ServerCalls } from '../connection/index.ts';
-import { type News, WorkdirValue } from '../core/index.ts';
+import { type News, SingleFlight, WorkdirValue } from '../core/index.ts';
 import { LiveMap } from '../widgets/index.ts';
 
 interface ServerCacheOptions<T> {
@@ -20,7 +20,10 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
   private readonly latestRequest = new Map<string, number>();
   /** The request that the last reply belongs to. */
   private readonly answered = new Map<string, number>();
-  private readonly beginning = new Map<string, Promise<boolean>>();
+  /** Shared by whoever asks in the same moment, as every part of a screen does when its connection comes up. */
+  private readonly requests = new SingleFlight<boolean>((fetch) =>
+    new Promise((begin) => setTimeout(begin)).then(fetch),
+  );
   private readonly started = new Subject<WorkdirValue<null>>();
   private readonly loaded = new Subject<WorkdirValue<T>>();
 
@@ -48,29 +51,17 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
    */
   request(workdir: string, ...wishes: Wishes): Promise<boolean> {
     const ask = (): Promise<T> => this.query(workdir, ...wishes);
-    return this.once(JSON.stringify([workdir, wishes]), () =>
+    return this.requests.runAnew(JSON.stringify([workdir, wishes]), () =>
       this.fetch(workdir, () => this.serverCalls.run(workdir, ask)),
     );
   }
 
   /** The same for what nobody has asked for: a lost session only shows, and no dialog asks for the password. */
   requestQuietly(workdir: string, ...wishes: Wishes): Promise<boolean> {
-    return this.once(JSON.stringify([workdir, wishes, 'quietly']), () =>
+    return this.requests.runAnew(JSON.stringify([workdir, wishes, 'quietly']), () =>
       // A connection that comes up has this asked again.
       this.fetch(workdir, () => this.query(workdir, ...wishes), 0),
     );
-  }
-
-  /** Joins what is asked for in the same moment, as by every part of a screen when its connection comes up. */
-  private once(what: string, fetch: () => Promise<boolean>): Promise<boolean> {
-    const same = this.beginning.get(what);
-    if (same) return same;
-    const begun = new Promise((begin) => setTimeout(begin)).then(() => {
-      this.beginning.delete(what);
-      return fetch();
-    });
-    this.beginning.set(what, begun);
-    return begun;
   }
 
   private async fetch(workdir: string, ask: () => Promise<T>, patience?: number): Promise<boolean> {
