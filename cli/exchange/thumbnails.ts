@@ -1,4 +1,4 @@
-import { rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { futimesSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { ProtoCmdSyncThumb, ProtoThumbnailResponse } from '../../desktop/ui/schema/index.ts';
@@ -118,8 +118,8 @@ async function draw(
 
 /** By rename: the client reads the file as soon as it exists. */
 function put({ root }: RealFolders, path: string, content: string | Uint8Array, time: number): void {
-  replaceWith(root, path, (unfinished) => {
-    writeFileSync(unfinished, content);
-    unlessRefused(() => utimesSync(unfinished, time / 1000, time / 1000));
+  replaceWith(root, path, (file) => {
+    writeFileSync(file, content);
+    unlessRefused(() => futimesSync(file, time / 1000, time / 1000));
   });
 }

@@ -1,8 +1,8 @@
-import { closeSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { readStored } from './digest.ts';
-import { createFile, replaceWith } from './files.ts';
+import { replaceWith } from './files.ts';
 
 // Caches: everything works without them, so a failure to read or write one is ignored. Each begins with a header, a
 // line of JSON, and raw bytes follow.
@@ -71,13 +71,8 @@ export function writeCache(
 export function replaceQuietly(folder: string, path: string, parts: readonly (string | Uint8Array)[]): void {
   quietly(() => {
     mkdirSync(dirname(path), { recursive: true });
-    replaceWith(folder, path, (temporary) => {
-      const file = createFile(temporary);
-      try {
-        for (const part of parts) writeFileSync(file, part);
-      } finally {
-        closeSync(file);
-      }
+    replaceWith(folder, path, (file) => {
+      for (const part of parts) writeFileSync(file, part);
     });
   });
 }

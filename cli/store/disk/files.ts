@@ -1,6 +1,5 @@
 import {
   accessSync,
-  closeSync,
   constants,
   copyFileSync,
   fdatasyncSync,
@@ -59,23 +58,18 @@ export function createFile(path: string, mode = 0o666): number {
 
 /** Replaces a file atomically and durably: after a crash it has either the old content or the new one. */
 export function replaceFile(folder: string, path: string, ...parts: (string | Buffer)[]): void {
-  replaceWith(folder, path, (temporary) => {
-    const file = createFile(temporary);
-    try {
-      for (const part of parts) writeFileSync(file, part);
-      fdatasyncSync(file);
-    } finally {
-      closeSync(file);
-    }
+  replaceWith(folder, path, (file) => {
+    for (const part of parts) writeFileSync(file, part);
+    fdatasyncSync(file);
   });
   syncFolder(dirname(path));
 }
 
 /** Writes a temporary file and renames it to `path`. A failure removes it, since the disk may be full. */
-export function replaceWith(folder: string, path: string, write: (temporary: string) => void): void {
+export function replaceWith(folder: string, path: string, write: (file: number) => void): void {
   const temporary = temporaryPath(folder);
   try {
-    write(temporary);
+    withFile(createFile(temporary), write);
     renameOver(temporary, path);
   } catch (error) {
     rmSync(temporary, { force: true });
