@@ -39,8 +39,6 @@ interface Description<N extends Names, O extends Options, R extends Reply> {
   options?: O;
   /** The reply is a stream of lines: progress, then one response or one error. */
   streams?: true;
-  /** Left out of the lists of commands. */
-  hidden?: true;
   /** The folder that it is about, if that isn't the workspace. */
   place?(input: Input<N, O>): string | undefined;
   run(input: Input<N, O>, report: Report): R | Promise<R>;
@@ -54,7 +52,6 @@ export interface Command {
   readonly names: Names;
   readonly options: Options;
   readonly streams: boolean;
-  readonly hidden: boolean;
   place?(input: never): string | undefined;
   run(input: never, report: Report): Reply | Promise<Reply>;
   say?(reply: never): Promise<string>;
@@ -63,7 +60,7 @@ export interface Command {
 export function command<const N extends Names = {}, const O extends Options = {}, R extends Reply = Reply>(
   of: Description<N, O, R>,
 ): Command {
-  return { names: {}, options: {}, streams: false, hidden: false, ...of };
+  return { names: {}, options: {}, streams: false, ...of };
 }
 
 const common = {
@@ -147,7 +144,7 @@ function usage({ words, names, options }: Command): string {
 export function helpText(commands: readonly Command[], words: readonly string[]): string {
   const one = findCommand(commands, words);
   const start = words.join(' ');
-  const group = commands.filter((each) => !each.hidden && (!start || each.words.startsWith(`${start} `)));
+  const group = commands.filter((each) => !start || each.words.startsWith(`${start} `));
   if (one && !group.length) {
     const all: Options = { ...one.options, ...common };
     const options = Object.entries(all).map(([name, { value, help }]): [string, string] => [
