@@ -1,4 +1,4 @@
-import { leadsToRepository } from '../../paths.ts';
+import { folderOf, leadsToRepository } from '../../paths.ts';
 import { differences, sameContent, type Item, type Layers, type TreeReader } from './tree.ts';
 
 /** A path that both sides have changed differently. An undefined item stands for a deleted file. */
@@ -90,10 +90,7 @@ export function findClash(reader: TreeReader, tree: string, taken: Sorted['their
   const gone = new Set(taken.flatMap(([path, item]) => (item ? [] : [path])));
   for (const [path, item] of taken) {
     if (!item) continue;
-    for (let at = path.lastIndexOf('/'); at > 0; at = path.lastIndexOf('/', at - 1)) {
-      const above = reader.find(tree, path.slice(0, at));
-      if (above && above.type !== 'D' && !gone.has(path.slice(0, at))) return path.slice(0, at);
-    }
+    for (let at = folderOf(path); at; at = folderOf(at)) if (reader.file(tree, at) && !gone.has(at)) return at;
     const here = reader.find(tree, path);
     if (here?.type !== 'D') continue;
     for (const [inner] of reader.files(here.hash, path)) if (!gone.has(inner)) return path;
