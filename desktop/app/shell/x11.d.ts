@@ -5,7 +5,7 @@ declare module 'x11' {
   type Answer<T> = (error: Error | null, result: T) => void;
 
   export interface XClient extends EventEmitter {
-    /** The atoms that are known already, by name. */
+    /** The atoms that it has been asked for, by name: nothing is asked of the server twice. */
     atoms: Record<string, number>;
     InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void;
     GetProperty(
