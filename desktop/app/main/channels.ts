@@ -18,7 +18,7 @@ export type RequestHandlers = {
 
 export type SendToAll = <C extends keyof HostToWindow>(channel: C, ...payload: HostToWindow[C]) => void;
 
-/** Sends a message to the window's present listeners. */
+/** Sends a message to the window's present listeners. The shell would take any: it knows no channels of the program. */
 export function sendTo<C extends keyof HostToWindow>(window: AppWindow, channel: C, ...payload: HostToWindow[C]): void {
   window.post(channel, ...payload);
 }
