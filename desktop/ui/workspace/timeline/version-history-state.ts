@@ -24,9 +24,9 @@ export class VersionHistoryState {
   private readonly nextVersion = inject(NextVersionState);
   private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
 
-  readonly versions = signal<readonly VersionSummary[]>([]);
-  private readonly isLoaded = signal(false);
-  private readonly headHash = signal('');
+  readonly versions = computed(() => this.ovkWorkspaceService.getVersions(this.workspace.workdir()));
+  private readonly isLoaded = computed(() => this.ovkWorkspaceService.isLoaded(this.workspace.workdir()));
+  private readonly headHash = computed(() => this.ovkWorkspaceService.getHead(this.workspace.workdir())?.hash ?? '');
   readonly expanded = signal(true);
   readonly loadingGraph = signal(false);
   /** Whether a version was created just now. */
@@ -57,14 +57,6 @@ export class VersionHistoryState {
   readonly graph = computed(() => this.shown()?.graph);
   /** The row at which the drawing begins. */
   readonly firstDrawnRow = computed(() => this.shown()?.firstRow ?? 0);
-
-  /** Takes the list as the store has it now. */
-  showVersions(): void {
-    const workdir = this.workspace.workdir();
-    this.versions.set(this.ovkWorkspaceService.getVersions(workdir));
-    this.isLoaded.set(this.ovkWorkspaceService.isLoaded(workdir));
-    this.headHash.set(this.ovkWorkspaceService.getHead(workdir)?.hash ?? '');
-  }
 
   renderGraph(): Promise<void> {
     return this.ovkWorkspaceService.renderGraph(this.workspace.workdir(), getRenderGraphOptions());
