@@ -44,6 +44,11 @@ export function parentPath(path: string): string {
   return tidyPath(systemRules().dirname(path));
 }
 
+/** Whether a path is the folder or lies in it. A neighbour whose name only begins the same lies outside. */
+export function isInFolder(path: string, folder: string): boolean {
+  return path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
+}
+
 export function resolvePath(...pieces: string[]): string {
   return tidyPath(systemRules().resolve(host().boot.cwd, ...pieces));
 }

@@ -35,8 +35,3 @@ export async function findGoogleDrive(): Promise<CloudFolder[]> {
   const path = joinPath(home, 'Google Drive/My Drive');
   return platform === 'darwin' && (await pathExists(path)) ? [{ name: GOOGLE_DRIVE_NAME, path }] : [];
 }
-
-/** A neighbour whose name only begins the same lies outside. */
-export function isInFolder(path: string, folder: string): boolean {
-  return path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
-}

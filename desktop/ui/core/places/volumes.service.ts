@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { deleteFileForced, loadJsonFile, saveJsonFile } from '../files/file-system.ts';
-import { joinPath, tidyPath } from '../files/paths.ts';
+import { isInFolder, joinPath, tidyPath } from '../files/paths.ts';
 import { ProfilePathService } from '../prefs/profile-path.service.ts';
-import { GOOGLE_DRIVE_NAME, findDropbox, findGoogleDrive, isInFolder, type CloudFolder } from './cloud-folders.ts';
+import { GOOGLE_DRIVE_NAME, findDropbox, findGoogleDrive, type CloudFolder } from './cloud-folders.ts';
 import { listVolumes, type Volume } from './drives.ts';
 
 /** Time for a drive that was just plugged in to be mounted. */
