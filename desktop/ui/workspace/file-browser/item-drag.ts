@@ -52,7 +52,7 @@ export class ItemDrag {
   /** The system needs a moment to take the files, so they are handed over with the press that may begin a drag. */
   prepare(item: BrowserItem): void {
     clearTimeout(this.handingOver);
-    const paths = isParentEntry(item) ? [] : this.selection.pathsWith(item);
+    const paths = isParentEntry(item) ? [] : this.selection.pathsWith(item.stats.abspath);
     const areMany = paths.length > MANY_FILES;
     // Those of the press before are no longer meant.
     void host().prepareDrag(areMany ? [] : paths);
@@ -64,7 +64,7 @@ export class ItemDrag {
   dragstart(event: DragEvent, item: BrowserItem): void {
     event.stopPropagation();
     if (isParentEntry(item)) return event.preventDefault();
-    const paths = this.selection.pathsWith(item);
+    const paths = this.selection.pathsWith(item.stats.abspath);
     clearTimeout(this.handingOver);
     this.selection.keepForDrag();
     this.resetDragState();

@@ -65,18 +65,16 @@ export class ItemSelection {
     return this.multiSelect.getAll().flatMap((abspath) => this.list.find(abspath) ?? []);
   }
 
-  /** What a key acts on: the selected file, with all others when there are more. A filter may hide some of them. */
+  /** What a key acts on: the selected file, and what goes along with it. */
   keyTargets(): string[] {
     const { abspath } = this.changeViewStateService.getSelectedFile();
-    if (!abspath) return [];
-    const isOneOfMany = this.multiSelect.isSelected(abspath) && this.multiSelect.size() > 1;
-    return (isOneOfMany ? this.multiSelect.getAll() : [abspath]).filter((path) => path !== PARENT_ENTRY);
+    return abspath ? this.pathsWith(abspath) : [];
   }
 
-  /** What a drag or a menu that begins at an item takes along. */
-  pathsWith({ stats }: BrowserItem): string[] {
-    const isOneOfMany = this.multiSelect.isSelected(stats.abspath) && this.multiSelect.size() > 1;
-    return isOneOfMany ? this.multiSelect.getAll().filter((path) => path !== PARENT_ENTRY) : [stats.abspath];
+  /** An item, with all others when it is one of several that are selected. A filter may hide some of them. */
+  pathsWith(abspath: string): string[] {
+    const isOneOfMany = this.multiSelect.isSelected(abspath) && this.multiSelect.size() > 1;
+    return (isOneOfMany ? this.multiSelect.getAll() : [abspath]).filter((path) => path !== PARENT_ENTRY);
   }
 
   /** Where to go on once these items are gone: what follows the last of them, or comes before it at the end. */
