@@ -26,7 +26,7 @@ export function checkOut(input: CommandLine & { files: string[]; changelist: str
       const place = site.paths.find(text);
       if (place === undefined) made.skipped.add(text, 'notOnServer');
       else if (namesFolder(text) || isFolder(site, place)) checkOutFolder(site, made, place, text);
-      else checkOutFile(site, made, filesBelow(site, site.view, [place]).get(place), place, text);
+      else checkOutFile(site, made, filesBelow(site, [place]).get(place), place, text);
     }
     // Make the files writable before the transaction commits: if this run is killed, no open file stays read-only.
     openForWork(site, findStore(input.workdir), made.opened, chmodSync);
@@ -58,7 +58,7 @@ function checkOutFile(site: Site, opener: Opener, file: ServerFile | undefined, 
  * Checks out a folder. Files that are open already or not on disk aren't reported, unless the whole folder is missing.
  */
 function checkOutFolder(site: Site, opener: Opener, folder: string, name: string): void {
-  const known = filesBelow(site, site.view, [folder]);
+  const known = filesBelow(site, [folder]);
   if (!isFolder(site, folder)) return opener.skipped.add(name, known.size ? 'notOnDisk' : 'notOnServer');
   const { root } = site.paths;
   const store = findStore(root);

@@ -175,7 +175,7 @@ export async function deleteFiles(input: Input & { changelist: string | undefine
       const made = new Opener(work, ownPending(work, input.changelist));
       for (const text of input.files) {
         const place = work.paths.find(text);
-        const found = place === undefined ? new Map<string, ServerFile>() : filesBelow(work, work.view, [place]);
+        const found = place === undefined ? new Map<string, ServerFile>() : filesBelow(work, [place]);
         const own = namesFolder(text) ? undefined : found.get(place!);
         const files = own ? [own] : [...found.values()];
         if (!files.length) made.skipped.add(text, 'notOnServer');

@@ -54,7 +54,7 @@ function chosenFiles(site: Site, places: readonly string[], input: Asked): Serve
   const limit = Number(input.limit) || Infinity;
   const openOnly = input.open || input['outdated-open'];
   if (limit < Infinity && !openOnly && !input.synced) return filesNear(site, places, limit);
-  const found = [...filesBelow(site, site.view, places, { openOnly }).values()].filter(
+  const found = [...filesBelow(site, places, { openOnly }).values()].filter(
     ({ open, head, had }) =>
       (!openOnly || open) && (!input['outdated-open'] || (open!.rev || 0) < (head?.rev ?? 0)) && (!input.synced || had),
   );
