@@ -30,7 +30,7 @@ export class View {
     this.lines = lines.toReversed();
   }
 
-  /** The depot path of a file in the client workspace; nothing when the view has no place for it. */
+  /** The depot path of a file in the client workspace; nothing when the view has no place for it, or it has no safe name. */
   toDepot(path: string): string | undefined {
     if (!isSafePath(path)) return undefined;
     const encoded = encodeName(path);
