@@ -18,7 +18,7 @@ import { findRevision, isLive, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
-import { checkWay, FolderStays, isFree } from '../store/working/working-copy.ts';
+import { checkWay, FolderStays, isFree, planOf } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { forgetJournal, writeJournal, type Journal } from './agreement/journal.ts';
 import {
@@ -212,10 +212,7 @@ const changesOf = (taken: readonly Merged[]): Change[] =>
 export function checkMerged(work: Work, taken: readonly Merged[]): void {
   checkOpening(work, taken);
   const edits = changesOf(taken).map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
-  checkWay(work.store.root, {
-    writes: edits.flatMap(([path, item]) => (item ? [[path, item]] : [])),
-    deletes: edits.flatMap(([path, item]) => (item ? [] : path)),
-  });
+  checkWay(work.store.root, planOf(edits));
 }
 
 /** Files that get work made of an older revision than the one that lies there, as shelves bring it. */

@@ -13,7 +13,7 @@ import { fillNewFolders } from '../../store/working/new-folders.ts';
 import { isStorable } from '../../store/scan/rules.ts';
 import { supplyStore } from '../../store/contents/supply.ts';
 import { runsAlike, type Edit, type Item } from '../../store/contents/tree.ts';
-import { carryOut, checkLeft, checkNesting, type Left, type Plan } from '../../store/working/working-copy.ts';
+import { carryOut, checkLeft, checkNesting, planOf, type Left, type Plan } from '../../store/working/working-copy.ts';
 import { orderForRoom } from './room.ts';
 import type { Work } from './work.ts';
 
@@ -49,19 +49,14 @@ export interface Bringing extends AsyncDisposable {
 
 /** Starts to write files of the server on other threads. Their contents don't get into the version store. */
 export function beginBringing({ store, server }: Work, edits: readonly Edit[], how: How): Bringing {
-  const writes: Plan['writes'] = [];
-  const deletes: string[] = [];
-  for (const [path, item] of edits) {
-    if (item) writes.push([path, item]);
-    else deletes.push(path);
-  }
+  const plan = planOf(edits);
   const { root, folder } = store;
-  checkNesting(root, writes);
+  checkNesting(root, plan.writes);
   const supply = suppliesOf(server);
   const { since, access, inOrder } = how;
-  const newFolders = fillNewFolders({ root, folder, supply, since, access, inOrder }, writes);
+  const newFolders = fillNewFolders({ root, folder, supply, since, access, inOrder }, plan.writes);
   return {
-    finish: (onFile) => carryOut(store, { writes, deletes, supply, newFolders, onFile, ...how }),
+    finish: (onFile) => carryOut(store, { ...plan, supply, newFolders, onFile, ...how }),
     [Symbol.asyncDispose]: () => newFolders[Symbol.asyncDispose](),
   };
 }

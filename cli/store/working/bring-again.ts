@@ -3,11 +3,12 @@ import { dirname } from 'node:path';
 import { diskPath } from '../../disk-names.ts';
 import { objectPath } from '../contents/objects.ts';
 import { suppliedPath } from '../contents/supply-job.ts';
+import type { Edit } from '../contents/tree.ts';
 import { statsAt } from '../disk/files.ts';
 import type { Store } from '../state/model.ts';
 import { isCutOff } from './cut-off.ts';
 import { isChangedSince } from './swap.ts';
-import { carryOut, markMoment } from './working-copy.ts';
+import { carryOut, markMoment, planOf } from './working-copy.ts';
 import type { OldNote, Step } from './written.ts';
 
 /** What runs have last made of a file. */
@@ -34,10 +35,8 @@ export async function bringAgain(store: Store, notes: readonly OldNote[]): Promi
   let isWhole = true;
   for (const group of Map.groupBy(taken, ({ supply, access }) => `${access} ${supply}`).values()) {
     const { supply, access } = group[0]!;
-    const steps = group.map(({ step }) => step);
-    const writes = steps.flatMap(([path, item]): [string, typeof item & {}][] => (item ? [[path, item]] : []));
-    const deletes = steps.flatMap(([path, item]) => (item ? [] : path));
-    const { lost } = await carryOut(store, { writes, deletes, since, supply, ...(access && { access }) });
+    const edits = group.map(({ step: [path, item] }): Edit => [path, item ?? undefined]);
+    const { lost } = await carryOut(store, { ...planOf(edits), since, supply, ...(access && { access }) });
     if (lost.length) isWhole = false;
   }
   return isWhole;
