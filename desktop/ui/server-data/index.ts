@@ -21,7 +21,7 @@ export { ReconcileService } from './reconcile.service.ts';
 export { buildServerDataReport, findUnknownPaths } from './server-data-report.ts';
 export { ShelvingService, type UnshelveWishes } from './shelving.service.ts';
 export { childSpecsOf, findStreamSpec, isNoStream, streamShortName } from './stream-paths.ts';
-export { type StreamListing, type StreamPaths, XQStreamService } from './streams.service.ts';
+export { type StreamListing, XQStreamService } from './streams.service.ts';
 export { isSubmitConflict, XQSubmitService } from './submit.service.ts';
 export { timeSync } from './sync-perf.ts';
 export { hasAmounts, SyncPreview } from './sync-preview.ts';

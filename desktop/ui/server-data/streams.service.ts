@@ -21,7 +21,6 @@ import type {
   ProtoXQStreamResponse,
 } from '../schema/index.ts';
 import { LiveMap } from '../widgets/index.ts';
-import { entriesOf } from './entries-of.ts';
 import { depotOfStreamPath } from './stream-paths.ts';
 
 export interface StreamListing {
@@ -54,7 +53,7 @@ export class XQStreamService {
 
   private readonly listings = new LiveMap<StreamListing>();
   private readonly statuses = new LiveMap<StreamStatuses>();
-  private readonly paths = new Map<string, Map<string, StreamPaths>>();
+  private readonly paths = new LiveMap<ReadonlyMap<string, StreamPaths>>();
   /** Workspaces in which a merge, a copy or a switch runs. */
   private readonly operating = new Set<string>();
   private readonly merges = new StreamedCommand((_header, body) => body);
@@ -176,7 +175,7 @@ export class XQStreamService {
     if (!entry) return null;
     const record = entry.getPaths();
     const paths = { paths: record?.getPathsList() ?? [], hasImportPaths: record?.getHasimportpaths() ?? false };
-    entriesOf(this.paths, workdir).set(stream, paths);
+    this.paths.set(workdir, new Map(this.paths.get(workdir)).set(stream, paths));
     return paths;
   }
 
