@@ -83,14 +83,9 @@ export class ServerCache<T, Wishes extends unknown[] = []> {
     const isOld = request < (this.answered.get(workdir) ?? 0);
     if (isOld || (this.options.newestOnly && this.latestRequest.get(workdir) !== request)) return true;
     this.answered.set(workdir, request);
-    this.store(workdir, reply);
-    return true;
-  }
-
-  /** Keeps what was learned in another way, and tells it. */
-  store(workdir: string, contents: T): void {
-    const value = new WorkdirValue(workdir, contents);
+    const value = new WorkdirValue(workdir, reply);
     this.known.set(workdir, value);
     this.loaded.next(value);
+    return true;
   }
 }
