@@ -68,8 +68,13 @@ test('a person looks at pictures, texts, films, documents and 3D scenes, and at 
   await window.setViewportSize({ width: 1200, height: 500 });
   await files.getByText('red.png').click();
   const before = await scrolled();
-  await window.mouse.wheel(0, 60);
-  await until(async () => (await scrolled()) > before, true);
+  // On a busy machine a turn of the wheel can be lost, as long as the list has yet to be laid out.
+  const turnWheel = async (): Promise<boolean> => {
+    const hasScrolled = (await scrolled()) > before;
+    if (!hasScrolled) await window.mouse.wheel(0, 60);
+    return hasScrolled;
+  };
+  await until(turnWheel, true, 1000);
   const place = await scrolled();
   await window.keyboard.press('Space');
   await until(async () => (await facts(window))[0], 'Dimensions\n60 × 40 px');

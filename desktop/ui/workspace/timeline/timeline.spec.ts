@@ -165,7 +165,8 @@ it('shows what changed and every version, beside a graph that can run nothing', 
   const indents = [...document.querySelectorAll<HTMLElement>('timeline-version-row')];
   expect(indents.map((row) => row.style.getPropertyValue('--indent'))).toEqual(['40px', '68px', '68px']);
   await scan({ ...known.status, 'a.txt': WdModified });
-  expect(textOf('clickable-all-changes')).toBe('a.txtMODb.txtMODold.txtDEL');
+  // The list is made in slices, so that it lets others run in between on a busy machine.
+  await vi.waitFor(() => expect(textOf('clickable-all-changes')).toBe('a.txtMODb.txtMODold.txtDEL'));
 });
 
 it('follows the window to another workspace, and stays as it is within one', async () => {
