@@ -133,7 +133,7 @@ export class Crew {
   }
 
   /** Returns the workers to the pool. */
-  release(): void {
+  [Symbol.dispose](): void {
     idle.push(...this.helpers.splice(0));
   }
 }
