@@ -89,6 +89,7 @@ export interface ProcessEnd {
   code: number | null;
   signal: string | null;
   pid: number;
+  /** Belongs to whoever asked for the run, who may let go of its memory. */
   stdout: Uint8Array<ArrayBuffer>;
   stderr: Uint8Array;
   /** The stream that passed the limit, with the bytes received by then; the child was killed for it. */
