@@ -45,8 +45,6 @@ export interface DirEntry {
   name: string;
   isDirectory: boolean;
   isSymbolicLink: boolean;
-  /** A folder that the system presents as one file. */
-  isPackage: boolean;
 }
 
 export type WriteWay = 'plain' | 'replace' | 'create' | 'append';
