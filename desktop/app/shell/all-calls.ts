@@ -4,7 +4,7 @@ import type { AppWindow } from './app-window.ts';
 import { clipboardCalls } from './clipboard.ts';
 import { fileManagerCalls } from './file-manager.ts';
 import { threadedFileCalls } from './file-threads.ts';
-import { longFileCalls } from './files.ts';
+import { copy } from './files.ts';
 import { moveCalls } from './move.ts';
 import { openCalls } from './os-open.ts';
 import { windowCalls } from './window-calls.ts';
@@ -16,7 +16,7 @@ type OwnCall = 'readClipboardText' | 'writeClipboardText' | 'readClipboardImage'
 export function allCalls(window: AppWindow): Answers<Exclude<HostCallName, OwnCall>> {
   return {
     ...threadedFileCalls,
-    ...longFileCalls,
+    copy,
     ...moveCalls,
     ...openCalls,
     ...clipboardCalls,
