@@ -12,7 +12,7 @@ const PAUSE_MS = 100;
  * A process pool for the back end. A process runs one command only, so after each command new ones are started ahead:
  * they have loaded their code when the next command is written to their standard input.
  */
-export class NextPrograms {
+export class ProcessPool {
   /** The command line of the waiting processes. */
   #name = '';
   readonly #waiting = new Set<ChildProcess>();
