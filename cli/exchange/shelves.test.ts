@@ -88,7 +88,6 @@ test('what is open or changed here stays until somebody settles it', async () =>
   assert.match(await bob.failure('remove', 'shelve', '2'), /^changelists\/1/);
 
   await bob.run('checkout', 'a.txt', 'hero.png', 'gone');
-  chmodSync(join(bob.root, 'crlf.txt'), 0o644);
   const mine = { 'a.txt': lines('a b c d E '), 'crlf.txt': 'bob', 'hero.png': 'bob', gone: 'bob' };
   bob.write(mine);
   await bob.run('create', 'changelist');

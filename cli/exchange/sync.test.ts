@@ -73,8 +73,6 @@ test('a sync never overwrites work that it did not put there', async () => {
   await bob.run('submit', 'cl', '--description', 'Second');
 
   // Changed without a check out, also in a version; and lying where a file comes.
-  chmodSync(join(ann.root, 'a.txt'), 0o644);
-  chmodSync(join(ann.root, 'gone'), 0o644);
   ann.write({ 'a.txt': 'mine\n', new: 'my own', gone: 'mine too' });
   const head = await ann.save('My work');
   assert.equal(conflictOf(await ann.failure('sync', 'changelist', '--rebase')), 'sync/2');
@@ -269,7 +267,6 @@ test('versions can bring back all that they hold of the server, also what no syn
     const [{ data: set, conflictsList }] = (await ann.run('list', 'conflicts', 'local')).conflictsList;
     return ['sync', set.myversion, set.theirversion, conflictsList[0].version];
   };
-  chmodSync(join(ann.root, 'changed'), 0o644);
   ann.write({ changed: 'by ann' });
   assert.equal(conflictOf(await ann.failure('sync', 'changelist', '--rebase')), 'sync/2');
   await ann.run('resolve', 'local', ...(await data()), 'changed', '--mine');
