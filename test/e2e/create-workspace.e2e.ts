@@ -126,7 +126,6 @@ test('"For collaboration": a first server, a stream, a name, and the new folder 
   await page.getByRole('option', { name: '//depot/main' }).click();
   await field('Workspace Name').fill('Paper fleet');
   assert.deepEqual(await barriers(page), [], 'depot, stream, name and folder');
-  if (process.env['SHOTS']) await page.screenshot({ path: `${process.env['SHOTS']}/new.png` });
   await createButton().click();
 
   await isOpen('Paper_fleet');
