@@ -60,8 +60,7 @@ export async function bench(): Promise<BenchRow[]> {
   using workspace = makeWorkspace(Object.fromEntries(names));
   await takePhotographs(join(workspace.workdir, 'many'));
   await using program = await startProgram({
-    folder: workspace.folder,
-    workspace: workspace.workdir,
+    ...workspace,
     env: { NODE_ENV: '', ORVIK_DEVTOOLS: 'off', XDG_CACHE_HOME: join(workspace.folder, 'cache') },
   });
   const { page } = program;
