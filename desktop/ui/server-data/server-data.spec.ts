@@ -21,10 +21,7 @@ beforeEach(async () => {
   files = TestBed.inject(FilesService);
   await signIn(backEnd, W);
 });
-afterEach(() => {
-  backEnd.remove();
-  vi.restoreAllMocks();
-});
+afterEach(() => backEnd.remove());
 
 /** Records of files, each at the given revision. */
 function fstat(revisions: Record<string, string>): ProtoCmdDescribeFstat {

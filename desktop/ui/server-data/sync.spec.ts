@@ -17,10 +17,7 @@ beforeEach(async () => {
   syncs = TestBed.inject(XQSyncService);
   await signIn(backEnd, W);
 });
-afterEach(() => {
-  backEnd.remove();
-  vi.restoreAllMocks();
-});
+afterEach(() => backEnd.remove());
 
 it.each([
   ['sync', 0, 'FileOpen'],

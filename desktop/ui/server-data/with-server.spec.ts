@@ -18,10 +18,6 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue(undefined);
   home = installHomeWithServers();
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  vi.restoreAllMocks();
-});
 
 it('learns from a server all that a new workspace can show', async () => {
   const game = join(home, 'game');

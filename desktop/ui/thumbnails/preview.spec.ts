@@ -29,7 +29,6 @@ beforeEach(() => {
   }
   vi.stubGlobal('Image', StandInImage);
 });
-afterEach(() => vi.unstubAllGlobals());
 
 it('shows what stands for files and folders until the daemon has drawn them', async () => {
   const service = TestBed.inject(PreviewService);

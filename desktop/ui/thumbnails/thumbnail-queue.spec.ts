@@ -12,7 +12,6 @@ function held() {
 }
 
 beforeEach(() => vi.useFakeTimers());
-afterEach(() => vi.useRealTimers());
 const later = () => vi.advanceTimersByTimeAsync(100);
 
 it('loads what was asked for last first, and no more than a view can hold', async () => {

@@ -26,10 +26,7 @@ beforeEach(async () => {
   await settle();
 });
 
-afterEach(() => {
-  close();
-  vi.useRealTimers();
-});
+afterEach(() => close());
 
 it('tells of direct entries that come, change and go', async () => {
   expect(events).toEqual([]);

@@ -2,8 +2,6 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { installHomeWithServers } from '../testing/server.ts';
 import { isInXQWorkspace } from './xq-workspace-test.ts';
 
-afterEach(() => vi.unstubAllEnvs());
-
 it.each([
   { place: 'fleet/art', config: 'XQCLIENT=fleet', expected: true },
   { place: 'fleet', config: 'XQCLIENT=fleet', expected: true },

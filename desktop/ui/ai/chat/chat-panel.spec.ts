@@ -29,7 +29,6 @@ it.each([
   const panel = new ChatPanelStateService();
   panel.setWidth(wanted);
   expect([panel.getWidth(), localStorage.getItem('chat.panel.width')]).toEqual([width, String(width)]);
-  vi.unstubAllGlobals();
 });
 
 it('sends on Enter, breaks the line with Shift, and follows the pointer at its edges', async () => {

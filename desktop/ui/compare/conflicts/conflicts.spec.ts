@@ -36,10 +36,7 @@ beforeEach(() => {
   editors = new PretendDiffEditors();
   pretendPictures();
 });
-afterEach(() => {
-  canned.remove();
-  vi.restoreAllMocks();
-});
+afterEach(() => canned.remove());
 
 const resolves = () => canned.asked.filter(([verb]) => verb === 'resolve').map((args) => args.join(' '));
 /** Whether one side can be pressed for all files. */

@@ -39,7 +39,6 @@ beforeEach(() => {
   Element.prototype.scrollIntoView = () => {};
   pretendPictures();
 });
-afterEach(() => vi.unstubAllGlobals());
 
 /** Opens a comparison of files, each given by what both sides hold; nothing stands for a side that can't be read. */
 async function open(contents: Record<string, [left: string | null, right: string | null]>, truncatedCount = 0) {

@@ -135,7 +135,6 @@ it('waits for a connection that is being made, though not for ever', async () =>
   attempts.push(connection.initConnection(W, true));
   const silent = await upToInfo();
   vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
   const early = calls.canAsk(W);
   await vi.advanceTimersByTimeAsync(3000);
   expect(await early).toBe(false);

@@ -17,7 +17,6 @@ beforeEach(() => {
   home = installHomeWithServers();
   connection = TestBed.inject(ConnectionService);
 });
-afterEach(() => vi.unstubAllEnvs());
 
 const stateOf = async (folder: string) => {
   const details = await connection.initConnection(folder, true);

@@ -20,7 +20,6 @@ beforeEach(() => {
   file = join(profile, 'xqservers.json');
   servers = TestBed.inject(ConsolidatedServerService);
 });
-afterEach(() => vi.unstubAllEnvs());
 
 const stored = () => JSON.parse(readFileSync(file, 'utf8')) as Record<string, unknown>[];
 const old = { xqport: 'forge:1666', xquser: 'mira', hidden: false, lastCheckedAt: 5, firstFailedAt: 3 };

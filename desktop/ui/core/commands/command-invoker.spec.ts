@@ -161,7 +161,6 @@ it('measures the spans that a flow marks, innermost first', () => {
   recorder.end('never begun');
   expect(recorder.endScope()).toEqual({ spans: [{ label: 'stage', ms: 12.3 }], unbalanced: ['stage'] });
   expect(recorder.endScope()).toEqual({ spans: [], unbalanced: [] });
-  now.mockRestore();
 });
 
 it('resolves details for output', () => {

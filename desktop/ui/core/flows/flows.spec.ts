@@ -28,10 +28,7 @@ beforeEach(() => {
   TestBed.overrideProvider(MatSnackBar, { useValue: { open } });
   overlay = TestBed.inject(LoadingOverlayService);
 });
-afterEach(() => {
-  setExecutablePath(undefined);
-  vi.restoreAllMocks();
-});
+afterEach(() => setExecutablePath(undefined));
 afterAll(() => standIn.remove());
 
 const line = (type: string, body: object) => `${JSON.stringify({ header: { type, name: 'x' }, body })}\n`;

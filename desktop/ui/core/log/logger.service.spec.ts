@@ -18,7 +18,6 @@ function logOf(service: LoggerService): LogEntry[][] {
 const messages = (entries: LogEntry[] | undefined) => entries?.map((entry) => entry.message);
 
 beforeEach(() => void installNodeHost({ answers: { 'get-logger-output': () => [] } }));
-afterEach(() => void vi.useRealTimers());
 
 it('gives each name one logger and publishes what they say in batches', () => {
   vi.useFakeTimers();

@@ -9,7 +9,6 @@ beforeEach(() => {
   vi.useFakeTimers();
   overlay = TestBed.inject(LoadingOverlayService);
 });
-afterEach(() => void vi.useRealTimers());
 
 it('shows one hint after another until there is progress to show', () => {
   overlay.show('Syncing');

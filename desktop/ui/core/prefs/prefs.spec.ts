@@ -88,7 +88,6 @@ it('leaves the key of the AI service to the host', async () => {
   expect([await answer, await removal]).toEqual([true, false]);
   expect(node.sent).toEqual([['anthropic-key-set', 'sk-1'], ['anthropic-key-clear']]);
   expect(complaint.mock.calls).toEqual([['[Prefs] setAnthropicApiKey failed:', 'locked']]);
-  complaint.mockRestore();
 });
 
 it('finds the folders of the system and of the program', () => {

@@ -182,7 +182,6 @@ it('asks the system for Blender again when the chosen one has gone', async () =>
   writeFileSync(`${home}/.config/Ravelint Orvik/prefs.json`, '{"blenderPath": "/none"}');
   expect(await system.getBlenderPath()).toBe(home);
   expect(log.mock.calls[0]).toEqual(['[Blender] User-specified path does not exist:', '/none']);
-  log.mockRestore();
 });
 
 it('opens folders and shows files, packages among them', async () => {
@@ -223,5 +222,4 @@ it('collects what a program says, and fails with its complaint or its exit code'
   stop.abort();
   await expect(endless).rejects.toThrow('SIGTERM');
   expect(log.mock.calls[0]?.[0]).toMatch(/^kill \S+ -e,setInterval.* \(pid:\d+\)$/);
-  log.mockRestore();
 });

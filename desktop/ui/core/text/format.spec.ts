@@ -2,8 +2,6 @@ import { colorTextFromHex, hexFromColorText } from './colour-text.ts';
 import * as format from './format.ts';
 import { describePathsSelection, describeSelection } from './selection-words.ts';
 
-afterEach(() => void vi.useRealTimers());
-
 it('writes sizes and counts the way people read them', () => {
   const sizes: [number, number | undefined, string][] = [
     [-1, undefined, ''],

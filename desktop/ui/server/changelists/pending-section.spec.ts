@@ -48,7 +48,6 @@ beforeEach(async () => {
   workspace = TestBed.inject(TimelineWorkspace);
   await enter('/ship');
 });
-afterEach(() => vi.unstubAllGlobals());
 
 async function enter(workspacePath: string): Promise<void> {
   workspace.activeNav.set({ absPath: workspacePath, isInWorkspace: true, workspacePath, workspaceRelPath: '.' });

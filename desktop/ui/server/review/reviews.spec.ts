@@ -24,10 +24,6 @@ beforeEach(async () => {
   await TestBed.inject(ConnectionService).initConnection(workdir);
   reviews = TestBed.inject(CodeReviewService);
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  vi.restoreAllMocks();
-});
 
 const announce = (url: string) => setUpServer(xqport, { properties: { 'XQ.Quorel.URL': url } });
 

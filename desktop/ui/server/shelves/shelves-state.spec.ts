@@ -68,10 +68,7 @@ beforeEach(async () => {
   );
   state = TestBed.runInInjectionContext(() => new ShelvesState());
 });
-afterEach(() => {
-  backEnd.remove();
-  vi.restoreAllMocks();
-});
+afterEach(() => backEnd.remove());
 
 it('asks for more shelves as long as there may be some', async () => {
   expect([await list(128), state.hasMoreShelvesToLoad()]).toEqual(['128', true]);

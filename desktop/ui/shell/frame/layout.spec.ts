@@ -17,7 +17,6 @@ beforeEach(async () => {
   installNodeHost({ boot: { platform: 'linux' }, answers: { 'get-logger-output': () => [] } });
   await mount(LayoutComponent, { providers: [{ provide: CreateWorkspaceFlow, useValue: {} }] });
 });
-afterEach(() => vi.unstubAllGlobals());
 
 async function resizeTo(wide: boolean): Promise<string> {
   width.matches = wide;

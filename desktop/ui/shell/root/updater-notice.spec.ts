@@ -29,7 +29,6 @@ async function hears(channel: string, ...payload: unknown[]): Promise<string | u
 }
 
 beforeEach(() => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true }));
-afterEach(() => vi.useRealTimers());
 
 it('leads from the news of a release to its installation', async () => {
   await openWindow('linux');

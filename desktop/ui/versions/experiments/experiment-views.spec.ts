@@ -84,9 +84,6 @@ beforeEach(async () => {
 afterEach(() => {
   backEnd.remove();
   document.body.replaceChildren();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
 });
 
 async function open(component: Type<unknown>): Promise<void> {

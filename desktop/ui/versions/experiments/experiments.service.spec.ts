@@ -25,10 +25,7 @@ beforeEach(async () => {
   experiments.onLoadExperiments$.subscribe((value) => told.push(namesIn(value.getContents())));
   await signIn(backEnd, W);
 });
-afterEach(() => {
-  backEnd.remove();
-  vi.restoreAllMocks();
-});
+afterEach(() => backEnd.remove());
 
 const namesIn = (list: ProtoCmdListExperiments | null): string[] | null =>
   list?.getExperimentsList().map((each) => each.getName()) ?? null;

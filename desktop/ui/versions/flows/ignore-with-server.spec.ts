@@ -7,11 +7,6 @@ import { FilesService } from '../../server-data/index.ts';
 import { installHomeWithServers, makeClient, setUpServer } from '../../testing/server.ts';
 import { IgnoreFlows } from './ignore-flows.ts';
 
-afterEach(() => {
-  vi.unstubAllEnvs();
-  vi.restoreAllMocks();
-});
-
 it('checks out an ignore file that came from the server', async () => {
   vi.spyOn(console, 'log').mockReturnValue(undefined);
   const game = join(installHomeWithServers(), 'game');

@@ -32,10 +32,7 @@ beforeEach(() => {
     if (name.startsWith('on') && name.endsWith('$')) stream.subscribe(() => told.push(name));
 });
 
-afterEach(() => {
-  backEnd.remove();
-  vi.restoreAllMocks();
-});
+afterEach(() => backEnd.remove());
 
 function statusOf(entries: Record<string, number>): ProtoCmdStatus {
   const reply = new ProtoCmdStatus();

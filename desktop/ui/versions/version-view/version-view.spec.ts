@@ -122,11 +122,6 @@ beforeEach(() => {
   ended = [];
 });
 
-afterEach(() => {
-  vi.restoreAllMocks();
-  vi.unstubAllGlobals();
-});
-
 it('walks through the folders of a version by mouse and keyboard', async () => {
   const state = await open('second');
   expect(document.querySelector('versionview h2')!.textContent).toBe('The second cut');

@@ -57,7 +57,6 @@ beforeEach(() => {
   });
   pictures = TestBed.inject(ItemPictures);
 });
-afterEach(() => vi.useRealTimers());
 
 const later = () => vi.advanceTimersByTimeAsync(100);
 async function shown(item: BrowserItem): Promise<string> {
