@@ -6,7 +6,7 @@ export const generalCommands = [
   command({
     words: '--version',
     help: 'Shows the version of this program.',
-    run: () => `${version()}\n`,
+    run: () => `${version}\n`,
   }),
   command({
     words: 'describe releasenotes',
