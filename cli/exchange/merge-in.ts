@@ -18,7 +18,8 @@ import { findRevision, isLive, type Revision } from '../server/revisions.ts';
 import type { State } from '../store/state/model.ts';
 import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
-import { checkWay, FolderStays, isFree, planOf } from '../store/working/working-copy.ts';
+import { isFree } from '../store/working/free-places.ts';
+import { checkWay, FolderStays, planOf } from '../store/working/working-copy.ts';
 import { mergeFiles } from '../text-merge.ts';
 import { forgetJournal, writeJournal, type Journal } from './agreement/journal.ts';
 import {

@@ -3,9 +3,10 @@ import { dirname, join } from 'node:path';
 import { diskPath, namesIn, type DiskPath } from '../../disk-names.ts';
 import { RealFolders } from '../../real-folders.ts';
 import { statsAt, temporaryPath } from '../disk/files.ts';
+import { clearPlace, isFree } from './free-places.ts';
 import type { Moment } from './swap.ts';
 
-const asideFolder = (folder: string): string => join(folder, 'aside');
+export const asideFolder = (folder: string): string => join(folder, 'aside');
 
 /**
  * Where a file is moved while another one replaces it, or the folder in which it lies makes way for one: under the same path as
@@ -38,9 +39,11 @@ export function putBack(folder: string, since?: Moment): void {
   const go = (path: string): void => {
     const [place, home] = [diskPath(aside, path), diskPath(root, path)];
     const [stats, there] = [statsAt(place), statsAt(home)];
-    if (!stats?.isDirectory()) {
-      if (there) return;
-      if (since && stats && stats.mtimeMs <= since.disk) isDone = false;
+    if (!stats) return;
+    if (!stats.isDirectory()) {
+      // The folder for a file that was yet to come is no file of anybody.
+      if (there && !(isFree(root, path) && clearPlace(root, path))) return;
+      if (since && stats.mtimeMs <= since.disk) isDone = false;
       else renameSync(place, home);
       return;
     }
