@@ -59,6 +59,16 @@ describe('a version that has lost a list of its files', { concurrency: 4 }, () =
       });
 });
 
+test('files count as saved again as soon as the lost list of their folder is back', async () => {
+  using workspace = await Workspace.make();
+  workspace.write({ a: '1', 'd/b': '1' });
+  const version = await workspace.save('Version');
+  const putBack = loseListing(workspace, ({ versions }) => versions.get(version)!.tree, 'd');
+  assert.deepEqual(await workspace.status(), { 'd/b': 8 });
+  putBack();
+  assert.deepEqual(await workspace.status(), {});
+});
+
 test('a damaged list of the current version hides no file from a restore, whatever the last scan knows', async () => {
   const harms: Record<string, (text: string) => string> = {
     'another time': (text) => text.replace(/(\d+)(,\d+\])/, '1$2'),
