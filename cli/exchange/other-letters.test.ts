@@ -1,0 +1,55 @@
+import './people/one-case.ts';
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { test } from 'node:test';
+import { orvikWith, Team, Workspace } from '../testing.ts';
+
+const streams = [{ path: '//depot/main' }, { path: '//depot/dev', type: 'development', parent: '//depot/main' }];
+
+/** Bob's disk tells letters apart: his commands run in processes of their own, and Ann's in this one. */
+const bobOf = ({ bob, env }: Team): Workspace => new Workspace(orvikWith(env), bob.root);
+
+for (const [from, to] of [
+  ['film', 'Film'],
+  ['Art', 'art'],
+] as const) {
+  const [old, moved] = from === 'Art' ? ['Art/x', 'art/x'] : [from, to];
+  const rename = ({ root }: Workspace): void => void execFileSync('mv', [from, to], { cwd: root });
+
+  test(`a shelf gives "${old}" other letters, and a revert takes them back`, async () => {
+    using team = await Team.makeSynced({ [old]: 'film' });
+    const { ann } = team;
+    const bob = bobOf(team);
+    await bob.run('create', 'changelist');
+    rename(bob);
+    await bob.run('reconcile', 'included', '--changelist', '2');
+    await bob.run('shelve', '2');
+    await ann.run('unshelve', '2');
+    assert.deepEqual(ann.files(), { [moved]: 'film' });
+    await ann.run('revert', '...');
+    assert.deepEqual(ann.files(), { [old]: 'film' });
+    // Her own work is in the way of both.
+    await ann.run('checkout', old);
+    ann.write({ [old]: 'mine' });
+    await ann.run('unshelve', '2');
+    assert.deepEqual(ann.files(), { [old]: 'mine' });
+  });
+
+  test(`a merge gives "${old}" other letters`, async () => {
+    using team = await Team.makeSynced({ [old]: 'film' }, { streams });
+    const { ann } = team;
+    const bob = bobOf(team);
+    await ann.run('switch', 'stream', '//depot/dev');
+    await ann.run('merge', 'stream');
+    await ann.run('submit', 'cl', '--description', 'Branch');
+    rename(bob);
+    await bob.run('reconcile', 'included');
+    await bob.run('submit', 'cl', '--description', 'Rename');
+    await ann.run('merge', 'stream');
+    assert.deepEqual(ann.files(), { [moved]: 'film' });
+    await ann.run('submit', 'cl', '--description', 'Merge');
+    await bob.run('switch', 'stream', '//depot/dev');
+    await bob.run('sync', 'changelist', '--rebase');
+    assert.deepEqual(bob.files(), { [moved]: 'film' });
+  });
+}
