@@ -20,5 +20,7 @@ it('shares a run, and for what has changed since its begin a single one behind i
   expect(await Promise.all(anew)).toEqual([1, 1, 1]);
   await vi.waitFor(() => expect(ends).toHaveLength(3));
   ends[2]!();
-  expect([await last, flights.isRunning('a')]).toEqual([2, false]);
+  expect(await last).toBe(2);
+  void flights.run('a', work);
+  expect(ends).toHaveLength(4);
 });

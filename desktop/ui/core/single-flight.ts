@@ -31,10 +31,6 @@ export class SingleFlight<T> {
     return next;
   }
 
-  isRunning(key: string): boolean {
-    return this.latest.has(key);
-  }
-
   private async runAfter(previous: Promise<T> | undefined, run: () => Promise<T>): Promise<T> {
     await previous?.catch(() => undefined);
     return run();

@@ -59,15 +59,12 @@ export class StatusScans {
     return mode === StatusScanMode.DiscardIfInFlight ? status.run('', scan) : status.runAnew('', scan);
   }
 
-  private async scan(workdir: string): Promise<void> {
-    this._statusRunning.add(workdir);
-    tell(this.events.onStartStatus$, workdir);
-    try {
+  private scan(workdir: string): Promise<void> {
+    return this._statusRunning.during(workdir, async () => {
+      tell(this.events.onStartStatus$, workdir);
       const filter = StatusFilter.Default | StatusFilter.Directories;
       this.replace(workdir, await cmdStatus(workdir, { filter, muteUntouchedAllIncluded: true }));
-    } finally {
-      this._statusRunning.delete(workdir);
-    }
+    });
   }
 
   /** Scans one folder, or everything when the path is empty, without touching what is known of the workspace. */

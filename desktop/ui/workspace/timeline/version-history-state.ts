@@ -28,7 +28,7 @@ export class VersionHistoryState {
   private readonly isLoaded = computed(() => this.ovkWorkspaceService.isLoaded(this.workspace.workdir()));
   private readonly headHash = computed(() => this.ovkWorkspaceService.getHead(this.workspace.workdir())?.hash ?? '');
   readonly expanded = signal(true);
-  readonly loadingGraph = signal(false);
+  readonly loadingGraph = computed(() => this.ovkWorkspaceService.loadingGraph(this.workspace.workdir()));
   /** Whether a version was created just now. */
   readonly newVersionHighlight = signal(false);
   private readonly drawn = signal<{ workdir: string; graph: VersionGraph | undefined }>({
