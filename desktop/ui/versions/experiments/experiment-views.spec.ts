@@ -106,6 +106,32 @@ async function settled(): Promise<void> {
   await drawn();
 }
 
+it.each([
+  { component: ExperimentToolbarComponent, waiting: '', known: 'Main Version' },
+  {
+    component: ExperimentViewComponent,
+    waiting: 'ExperimentsLoading experiments…',
+    known: expect.stringContaining('No experiments yet') as string,
+  },
+])('shows none of another workspace while somebody else has them read: $component.name', async (shown) => {
+  await open(shown.component);
+  const other = `${W}-2`;
+  await makeWorkspace(other);
+  const { promise, resolve } = Promise.withResolvers<ProtoCmdListExperiments>();
+  backEnd.reply = () => promise;
+  const asked = TestBed.inject(ExperimentsService).requestExperiments(other);
+  TestBed.inject(ProjectViewStateService).setWorkspaceView(other, WorkspaceView.Experiments);
+  await TestBed.inject(DiskNavigationService).navigateToDir(other);
+  await drawn();
+  const text = () => document.body.textContent.trim();
+  expect(text()).toBe(shown.waiting);
+  known = { active: MAIN_EXPERIMENT_ID, parents: {}, changed: {} };
+  resolve(listExperiments());
+  await asked;
+  await drawn();
+  expect(text()).toEqual(shown.known);
+});
+
 const prompt = () => ({ workdir: W, interaction: 'promptUser' });
 
 describe('the toolbar', () => {
