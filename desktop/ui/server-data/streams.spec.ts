@@ -74,9 +74,10 @@ it('ends a listing that fails, and keeps the old one', async () => {
   await first;
   told.length = 0;
   const second = streams.requestStreams(W, '');
+  expect(streams.isLoading(W)).toBe(true);
   (await backEnd.next()).refuse('xq', 0);
   await expect(second).rejects.toThrow('xq/0');
-  expect([names(), told]).toEqual([['main'], ['onStartLoadStreams$', 'onEndLoadStreams$']]);
+  expect([names(), told, streams.isLoading(W)]).toEqual([['main'], ['onStartLoadStreams$'], false]);
 });
 
 it('leaves streams out that can not tell what waits, and never asks virtual ones', async () => {
