@@ -1,4 +1,5 @@
 import { computed, DestroyRef, effect, inject, Injectable, signal, untracked } from '@angular/core';
+import { ConnectionService } from '../../connection/index.ts';
 import { CommandId, ProjectViewStateService, swallowSecondClick, WorkspaceCommands } from '../../core/index.ts';
 import type { ProtoDetailedChange } from '../../schema/index.ts';
 import { ChangelistsService, XQStreamService } from '../../server-data/index.ts';
@@ -24,7 +25,9 @@ export class PendingChangelistsState {
   private readonly projectViewStateService = inject(ProjectViewStateService);
   private readonly xqChangelistsService = inject(ChangelistsService);
   private readonly unsent = inject(UnsentDescriptions);
+  private readonly connectionService = inject(ConnectionService);
 
+  readonly canAsk = computed(() => this.connectionService.canAsk(this.workspace.workdir()));
   private readonly changelists = signal<readonly PendingChangelist[]>([]);
   readonly visible = computed(() => this.changelists().filter(hasCard));
   private readonly loadingChangelists = signal(false);
@@ -64,7 +67,7 @@ export class PendingChangelistsState {
       ],
     });
     effect(() => {
-      const canAsk = this.workspace.canAsk();
+      const canAsk = this.canAsk();
       untracked(() => (canAsk ? void this.refresh() : this.rest()));
     });
     this.followServices();
@@ -102,14 +105,12 @@ export class PendingChangelistsState {
       this.clear();
     }
     this.shownWorkdir = workdir;
-    if (this.workspace.canAsk())
-      this.take(this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? []);
+    if (this.canAsk()) this.take(this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? []);
     this.lead(workdir);
   }
 
   private async refresh(): Promise<void> {
-    if (this.workspace.canAsk())
-      await this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
+    if (this.canAsk()) await this.commands.run(CommandId.ChangelistRefreshPending, { discardIfInFlight: true });
   }
 
   /** Nothing shows until somebody is signed in again. What was being written is there then. */

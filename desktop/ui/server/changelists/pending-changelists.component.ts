@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { NgIcon, provideIcons } from '@ng-icons/core';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerPlus } from '@ng-icons/tabler-icons';
-import { DropZoneComponent, TimelineSectionComponent, TimelineWorkspace } from '../../widgets/index.ts';
+import { DropZoneComponent, TimelineSectionComponent } from '../../widgets/index.ts';
 import { ChangelistDrop } from './changelist-drop.ts';
 import { PendingChangelistCardComponent } from './pending-changelist-card.component.ts';
 import { PendingChangelistsState } from './pending-changelists-state.ts';
@@ -17,7 +17,6 @@ import { PendingChangelistsState } from './pending-changelists-state.ts';
   styleUrl: './pending-changelists.component.css',
 })
 export class PendingChangelistsComponent {
-  protected readonly workspace = inject(TimelineWorkspace);
   protected readonly state = inject(PendingChangelistsState);
   protected readonly drop = inject(ChangelistDrop);
   protected readonly pendingChangelistsInfoTooltip =

@@ -18,7 +18,7 @@ import type { ProtoVersionExchange } from '../../schema/index.ts';
 import { NextVersionState } from './next-version-state.ts';
 import { TimelineCommands } from './timeline-commands.ts';
 import { LocalVersionsState } from './local-versions-state.ts';
-import { ExchangeTagComponent, TimelineWorkspace } from '../../widgets/index.ts';
+import { ExchangeTagComponent } from '../../widgets/index.ts';
 import { VERSION_ROW_HEIGHT } from './row-heights.ts';
 import { VersionHistoryState } from './version-history-state.ts';
 import { buildVersionContextMenu, type VersionChangelist } from './version-menu.ts';
@@ -55,7 +55,6 @@ export class VersionRowComponent {
   private readonly commands = inject(WorkspaceCommands);
   private readonly timelineCommands = inject(TimelineCommands);
   private readonly versionRename = inject(VersionRename);
-  private readonly workspace = inject(TimelineWorkspace);
   private readonly state = inject(LocalVersionsState);
   private readonly nextVersion = inject(NextVersionState);
   protected readonly history = inject(VersionHistoryState);
@@ -80,7 +79,7 @@ export class VersionRowComponent {
   readonly indent = computed(() => this.history.indentOf(this.index()));
   protected readonly isHead = computed(() => this.history.isHead(this.version()));
   protected readonly offersSubmit = computed(
-    () => !this.base() && this.workspace.canAsk() && this.commands.canRun(CommandId.ReconcileDetect),
+    () => !this.base() && this.exchanges.canAsk() && this.commands.canRun(CommandId.ReconcileDetect),
   );
   protected readonly submitLabel = computed(() => (this.isBase() ? 'Submit Version' : 'Reconcile files to submit'));
   protected readonly headText = computed(
@@ -142,7 +141,7 @@ export class VersionRowComponent {
         isHead: this.isHead(),
         hasParent: parent !== '',
         canDelete: this.state.showDeleteVersions(),
-        changelists: this.workspace.canAsk() ? this.tags().map((tag) => this.changelistOf(tag)) : null,
+        changelists: this.exchanges.canAsk() ? this.tags().map((tag) => this.changelistOf(tag)) : null,
       },
       {
         rename: () => this.rename(),
