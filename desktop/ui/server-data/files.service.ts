@@ -4,6 +4,7 @@ import { askUnchanged, cmdIsIgnored, cmdListXQDirs, cmdQueryFstat } from '../bac
 import { SingleFlight, WorkdirValue } from '../core/index.ts';
 import type { ProtoCmdDescribeFstat, ProtoXQFstatResponse, ProtoXQWhereResponse } from '../schema/index.ts';
 import { ServerCalls } from '../connection/index.ts';
+import { LiveMap } from '../widgets/index.ts';
 import { FileRecords, normalizeRelPath } from './file-records.ts';
 import { type OpenFiles, queryOpenFiles } from './open-files.ts';
 
@@ -29,9 +30,9 @@ const MOST_FILES = 1024;
 export class FilesService {
   private readonly serverCalls = inject(ServerCalls);
 
-  private readonly _allLoadedfiles = new Map<string, FileRecords>();
-  private readonly openFiles = new Map<string, OpenFiles>();
-  private readonly _dirs = new Map<string, Map<string, ProtoXQWhereResponse[]>>();
+  private readonly _allLoadedfiles = new LiveMap<FileRecords>();
+  private readonly openFiles = new LiveMap<OpenFiles>();
+  private readonly _dirs = new LiveMap<ReadonlyMap<string, ProtoXQWhereResponse[]>>();
   private readonly _pendingAllFiles = new SingleFlight<ProtoCmdDescribeFstat | null>();
   private readonly _pendingOpenFiles = new SingleFlight<ProtoCmdDescribeFstat | null>();
   private readonly _pendingSubdirs = new SingleFlight<void>();
@@ -44,6 +45,7 @@ export class FilesService {
   /** Tells the workspace folder itself. */
   readonly onClear$: Observable<string> = this.cleared;
 
+  /** Whoever draws this, or what follows, draws it anew when it changes. */
   getFiles(workdir: string): RecordsByPath | null {
     return this._allLoadedfiles.get(workdir)?.byPath ?? null;
   }
@@ -135,7 +137,7 @@ export class FilesService {
       const dirs = await this.look(workdir, () => cmdListXQDirs({ workdir, pattern: pattern || '.' }));
       if (!dirs) return;
       const path = normalizeRelPath(pattern);
-      this._dirs.set(workdir, (this._dirs.get(workdir) ?? new Map<string, ProtoXQWhereResponse[]>()).set(path, dirs));
+      this._dirs.set(workdir, new Map(this._dirs.get(workdir)).set(path, dirs));
       this.dirsLoaded.next(new WorkdirValue(workdir, { path, dirs }));
     });
   }
@@ -152,8 +154,8 @@ export class FilesService {
 
   private updateFiles(workdir: string, files: ProtoXQFstatResponse[], flags: Partial<LoadedFiles>): void {
     const known = this._allLoadedfiles.get(workdir) ?? new FileRecords();
-    this._allLoadedfiles.set(workdir, known);
     for (const file of files) known.put(file);
+    this._allLoadedfiles.set(workdir, known);
     const noFlags = { openOnlyFlag: false, outdatedOpenOnlyFlag: false, syncedOnlyFlag: false };
     this.filesLoaded.next(new WorkdirValue(workdir, { ...noFlags, ...flags, files }));
   }

@@ -65,11 +65,6 @@ export class ServerFileSource implements FileBrowserSource {
   private readonly xqSyncService = inject(XQSyncService);
   private readonly xqStreamService = inject(XQStreamService);
 
-  private readonly news = [
-    toSignal(this.xqFilesService.onLoadFiles$),
-    toSignal(this.xqFilesService.onLoadDirs$),
-    toSignal(this.xqFilesService.onClear$),
-  ];
   /** The files on the disk that are in view, and those that were asked for by name since their folder was. */
   private inView: readonly string[] = [];
   private readonly askedByName = new Set<string>();
@@ -191,7 +186,6 @@ export class ServerFileSource implements FileBrowserSource {
   }
 
   entriesOf({ workspacePath, workspaceRelPath }: DiskNavigation): readonly FolderEntry[] {
-    this.follow();
     const folder = workspaceRelPath || '.';
     const dirs = this.xqFilesService.getDirs(workspacePath)?.get(folder) ?? [];
     return serverEntriesOf(dirs, this.xqFilesService.getFilesIn(workspacePath, folder));
@@ -212,18 +206,11 @@ export class ServerFileSource implements FileBrowserSource {
   }
 
   private recordOf(workdir: string, relpath: string): ProtoXQFstatResponse | undefined {
-    this.follow();
     return this.xqFilesService.getFiles(workdir)?.get(relpath);
   }
 
   private openPathsOf(workdir: string, test: (file: ProtoXQFstatResponse) => boolean): string[] {
-    this.follow();
     const open = [...(this.xqFilesService.getOpenFiles(workdir)?.values() ?? [])];
     return open.filter(test).map((file) => file.getFilerelpath());
-  }
-
-  /** Whoever draws an answer draws it anew when there is news. */
-  private follow(): void {
-    for (const news of this.news) news();
   }
 }
