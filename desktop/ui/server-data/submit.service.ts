@@ -4,9 +4,8 @@ import { ConnectionService, ServerCalls } from '../connection/index.ts';
 import { type News, type RunProgress, StreamedCommand, type StreamedBody } from '../core/index.ts';
 import { DEFAULT_CHANGELIST } from './changelist-vocabulary.ts';
 import { ChangelistsService } from './changelists.service.ts';
+import { ClaimRefresh } from './claim-refresh.ts';
 import { ConflictsService } from './conflicts.service.ts';
-import { ExchangesService } from './exchanges.service.ts';
-import { FilesService } from './files.service.ts';
 import { refreshAfter } from './refresh-after.ts';
 import { XQSyncService } from './sync.service.ts';
 
@@ -30,10 +29,9 @@ export function isSubmitConflict(error: unknown): error is OrvikError {
 export class XQSubmitService {
   private readonly serverCalls = inject(ServerCalls);
   private readonly connectionService = inject(ConnectionService);
-  private readonly exchangesService = inject(ExchangesService);
+  private readonly claimRefresh = inject(ClaimRefresh);
   private readonly xqChangeService = inject(ChangelistsService);
   private readonly conflictsService = inject(ConflictsService);
-  private readonly fileService = inject(FilesService);
   private readonly syncService = inject(XQSyncService);
 
   private readonly submits = new StreamedCommand<RunProgress>((_header, { currentFile, progress }) => ({
@@ -75,11 +73,9 @@ export class XQSubmitService {
   private async refresh(workdir: string): Promise<void> {
     try {
       await Promise.all([
-        this.xqChangeService.requestPendingChangelists(workdir),
+        this.claimRefresh.refresh(workdir),
         this.xqChangeService.requestSubmittedChangelists(workdir),
         this.connectionService.requestInfo(workdir),
-        this.exchangesService.loadExchanges(workdir),
-        this.fileService.requestOpenFiles(workdir, '...'),
         this.syncService.requestSyncPreview(workdir),
       ]);
     } catch (error) {
