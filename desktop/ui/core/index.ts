@@ -10,7 +10,13 @@ export { CommandId } from './commands/command-id.ts';
 export { CommandInvoker, type InvocationResult, resolveDetails } from './commands/command-invoker.ts';
 export { command, type RegisteredCommand } from './commands/command.ts';
 export { DecisionBroker } from './commands/decision-broker.ts';
-export { type ActionIcon, type DecisionGate, GateDialog, type GateOption } from './commands/decision-gate.ts';
+export {
+  type ActionIcon,
+  type DecisionGate,
+  destructive,
+  GateDialog,
+  type GateOption,
+} from './commands/decision-gate.ts';
 export { isRecord, PayloadValidator } from './commands/payload-validator.ts';
 export type { CommandPayloads } from './commands/payloads/command-payloads.ts';
 export { mapWithConcurrency } from './concurrency.ts';

@@ -1,4 +1,4 @@
-import type { DecisionGate } from '../core/index.ts';
+import { type DecisionGate, destructive } from '../core/index.ts';
 import type { ProtoDetailedChange } from '../schema/index.ts';
 
 export const DEFAULT_CHANGELIST = 'default';
@@ -51,15 +51,12 @@ export function buildChangelistDeleteGate(changelist: string, facts: ChangelistD
     prompt: `Delete pending changelist ${changelist}? ${describeContents(facts)}`,
     facts: { changelist, ...facts },
     options: [
-      {
+      destructive({
         id: DELETE_CHANGELIST_OPTION,
         label: 'Delete changelist',
         description: 'Removes the pending changelist. Files it holds are not deleted.',
         icon: 'tablerTrash',
-        enabled: true,
-        destructive: true,
-        renderAsDangerous: false,
-      },
+      }),
     ],
   };
 }

@@ -34,6 +34,14 @@ export interface GateOption {
   checkboxFor?: { label: string };
 }
 
+/** An answer that loses work. Its button looks like any other: the question itself says what it costs. */
+export const destructive = (option: Omit<GateOption, 'enabled'> & { enabled?: boolean }): GateOption => ({
+  ...option,
+  enabled: option.enabled ?? true,
+  destructive: true,
+  renderAsDangerous: false,
+});
+
 /** A question that a flow asks before it acts, put so that a person or a program can answer it. */
 export interface DecisionGate {
   /** The command and the question, joined by dots: "version.restore.mode". Programs answer by it. */

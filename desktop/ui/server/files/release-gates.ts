@@ -1,4 +1,4 @@
-import type { DecisionGate, SelectionPhrases } from '../../core/index.ts';
+import { type DecisionGate, destructive, type SelectionPhrases } from '../../core/index.ts';
 
 export const RELEASE_AND_DISCARD = 'releaseAndDiscard';
 
@@ -15,15 +15,12 @@ export const releaseModeGate = (pathCount: number, phrases: SelectionPhrases): D
       icon: 'tablerFlagOff',
       enabled: true,
     },
-    {
+    destructive({
       id: RELEASE_AND_DISCARD,
       label: `Free ${phrases.noun} and discard changes`,
       description: `Remove your claim and revert ${phrases.determined} back to your current server revision. Any local changes are lost.`,
       icon: 'tablerTrash',
-      enabled: true,
-      destructive: true,
-      renderAsDangerous: false,
-    },
+    }),
   ],
 });
 

@@ -1,4 +1,4 @@
-import { type DecisionGate, formatBytes } from '../../core/index.ts';
+import { type DecisionGate, destructive, formatBytes } from '../../core/index.ts';
 import type { SyncPreview } from '../../server-data/index.ts';
 
 export const SwitchMode = { SquashAndSwitch: 'squashAndSwitch', SwitchAnyway: 'switchAnyway' } as const;
@@ -10,7 +10,7 @@ export const localVersionsGate = (versionCount: number, blockingExperimentNames:
   prompt: `This workspace has ${versionCount} versions in its timeline that haven't been submitted. Switching streams with them in place can lead to conflicts later.`,
   facts: { versionCount, blockingExperimentNames },
   options: [
-    {
+    destructive({
       id: SwitchMode.SquashAndSwitch,
       label: 'Squash versions and switch',
       description: 'Collapses the local versions into one, then switches streams.',
@@ -19,9 +19,7 @@ export const localVersionsGate = (versionCount: number, blockingExperimentNames:
       disabledReason: blockingExperimentNames.length
         ? 'Cannot squash while this workspace has experiments. Once experiments are deleted you can proceed.'
         : undefined,
-      destructive: true,
-      renderAsDangerous: false,
-    },
+    }),
     {
       id: SwitchMode.SwitchAnyway,
       label: 'Switch anyway',

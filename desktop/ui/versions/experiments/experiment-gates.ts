@@ -1,5 +1,4 @@
-import type { DecisionGate, GateOption } from '../../core/index.ts';
-import { destructive } from '../flows/version-gates.ts';
+import { type DecisionGate, destructive, type GateOption } from '../../core/index.ts';
 
 type Answer = Pick<GateOption, 'id' | 'label' | 'description' | 'icon'>;
 

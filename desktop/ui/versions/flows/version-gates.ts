@@ -1,17 +1,7 @@
 import { RestoreMode } from '../../backend/index.ts';
-import { type DecisionGate, type GateOption, truncateString } from '../../core/index.ts';
+import { type DecisionGate, destructive, truncateString } from '../../core/index.ts';
 
 const SHOWN_MESSAGE_LENGTH = 50;
-
-/** An answer that loses work. Its button looks like any other: the question itself says what it costs. */
-export const destructive = (
-  option: Pick<GateOption, 'id' | 'label' | 'description' | 'icon' | 'checkboxFor'>,
-): GateOption => ({
-  ...option,
-  enabled: true,
-  destructive: true,
-  renderAsDangerous: false,
-});
 
 export const RESTORE_MODE_GATE = 'version.restore.mode';
 
