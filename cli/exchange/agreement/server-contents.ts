@@ -70,9 +70,9 @@ export async function bringFiles(
   changes: readonly Change[],
   { moved = new Set(), ...how }: How & { moved?: ReadonlySet<string> },
 ): Promise<void> {
-  const ordered = orderForRoom(work, changes, moved, (local) => contentIfReadable(work, local));
-  const edits = (ordered ?? changes).map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
-  await using files = beginBringing(work, edits, { ...how, inOrder: ordered !== undefined, keepsOld: !ordered });
+  const { changes: inTurn, ...room } = orderForRoom(work, changes, moved, (local) => contentIfReadable(work, local));
+  const edits = inTurn.map(([local, content]): Edit => [work.inStore(local), content && itemOf(content)]);
+  await using files = beginBringing(work, edits, { ...how, ...room });
   checkLeft(await files.finish(), how);
   await supply(work, edits);
 }
