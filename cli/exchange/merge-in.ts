@@ -21,7 +21,7 @@ import { Listings } from '../store/disk/listings.ts';
 import type { Moment } from '../store/working/swap.ts';
 import { isFree } from '../store/working/free-places.ts';
 import { checkWay, FolderStays, planOf } from '../store/working/working-copy.ts';
-import { mergeFiles } from '../text-merge.ts';
+import { mergeFiles } from './text-merge.ts';
 import { forgetJournal, writeJournal, type Journal } from './agreement/journal.ts';
 import {
   bringFiles,

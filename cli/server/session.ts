@@ -1,6 +1,6 @@
 import { chosenCharset } from '../app-data.ts';
 import { Failure } from '../failure.ts';
-import { findTicket, trustedFingerprint } from '../keyring.ts';
+import { findTicket, trustedFingerprint } from './keyring.ts';
 import { isWithin } from '../paths.ts';
 import type { Settings } from '../settings.ts';
 import { parseAddress, type Address } from './address.ts';

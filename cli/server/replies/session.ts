@@ -6,7 +6,7 @@ import {
 } from '../../../desktop/ui/schema/index.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
-import { hasMade, knownPairs, ticketPairs, trustedFingerprint, trustFingerprint } from '../../keyring.ts';
+import { hasMade, knownPairs, ticketPairs, trustedFingerprint, trustFingerprint } from '../keyring.ts';
 import { setDefaults, settingsFor, type CommandLine } from '../../settings.ts';
 import { parseAddress } from '../address.ts';
 import type { Server } from '../db.ts';

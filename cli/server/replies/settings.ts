@@ -10,7 +10,7 @@ import {
 import { chosenCharset } from '../../app-data.ts';
 import { Failure } from '../../failure.ts';
 import { fill } from '../../fill.ts';
-import { keyringFile, knownPairs, remember } from '../../keyring.ts';
+import { keyringFile, knownPairs, remember } from '../keyring.ts';
 import { absolute } from '../../paths.ts';
 import { configure, defaultsFile, settingsFor, type Configured, type CommandLine } from '../../settings.ts';
 

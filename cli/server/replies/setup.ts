@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Failure } from '../../failure.ts';
-import { noteMade } from '../../keyring.ts';
+import { noteMade } from '../keyring.ts';
 import { absolute } from '../../paths.ts';
 import { parseAddress } from '../address.ts';
 import { setUpServer } from '../setup.ts';
