@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { rmSync } from 'node:fs';
-import { fillDisk, testOnSmallDisk } from '../small-disk.ts';
+import { fillDisk, testOnSmallDisk } from '../testing/small-disk.ts';
 import { Team } from '../testing.ts';
 
 await testOnSmallDisk('a disk that gets full leaves no moved file at neither place', {

@@ -10,7 +10,7 @@ import { bring } from './bring.ts';
 import { checkOut } from './checkout.ts';
 import { contentPath } from '../server/contents.ts';
 import { switchStream } from '../server/replies/streams.ts';
-import { syncPausing } from './people/pausing.ts';
+import { syncPausing } from './testing/pausing.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
 // What happens while a sync runs, or before the next one when it has ended half-way.
@@ -34,7 +34,7 @@ async function make(): Promise<Team> {
 }
 
 const crash = ({ env }: Team, { root }: Workspace, change: number, file: string): void =>
-  void spawnSync(process.execPath, [join(import.meta.dirname, 'people/pausing.ts'), root, `${change}`, file], {
+  void spawnSync(process.execPath, [join(import.meta.dirname, 'testing/pausing.ts'), root, `${change}`, file], {
     env: { ...process.env, ...env },
     stdio: 'inherit',
   });

@@ -1,7 +1,7 @@
-import './people/one-case.ts';
+import './testing/one-case.ts';
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { play, playRounds, tell, type Step } from './people/play.ts';
+import { play, playRounds, tell, type Step } from './testing/play.ts';
 
 test('no work is lost: another spelling changed, and an older version restored', async () => {
   const steps: Step[] = [

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { globSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { fillDisk, testOnSmallDisk } from '../small-disk.ts';
+import { fillDisk, testOnSmallDisk } from '../testing/small-disk.ts';
 import { orvikHere, pick, seedChance, survivalTime, Workspace } from '../testing.ts';
 import { savedFiles } from './testing.ts';
 
