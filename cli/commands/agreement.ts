@@ -24,7 +24,7 @@ export async function rewriteGiven(input: CommandLine): Promise<void> {
 
 /** Refuses to delete an experiment that a changelist needs. */
 export async function checkRemoval(input: CommandLine & { name: string }): Promise<void> {
-  if (hasServer(input)) (await import('../exchange/experiment.ts')).checkRemoval(input);
+  if (hasServer(input)) (await import('../exchange/sent.ts')).checkRemoval(input);
 }
 
 /** Where the server of a folder keeps its contents; nothing without one that can be reached. */

@@ -33,8 +33,8 @@ import {
 } from './agreement/server-contents.ts';
 import { updateStore } from './agreement/agree.ts';
 import { noteArrived } from './agreement/server-list.ts';
-import { forgetSent } from './notes.ts';
 import { remadeFinder } from './remade.ts';
+import { forgetSent } from './sent.ts';
 import { typeFor } from './upload.ts';
 import { type Work } from './agreement/work.ts';
 

@@ -19,9 +19,10 @@ import type { CommandLine } from '../settings.ts';
 import { isFree } from '../store/working/free-places.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { bringFiles, contentAt, type Change } from './agreement/server-contents.ts';
-import { forgetSent, readNotes, writeNotes } from './notes.ts';
+import { readNotes, writeNotes } from './notes.ts';
 import { ownRepositories } from './own-repositories.ts';
 import { remadeFinder } from './remade.ts';
+import { forgetSent } from './sent.ts';
 import { updateStore, inAgreement } from './agreement/agree.ts';
 import { findStore, openWork, type Work } from './agreement/work.ts';
 

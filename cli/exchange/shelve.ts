@@ -9,7 +9,7 @@ import { fileRecord } from '../server/replies/changelists.ts';
 import { putResolve, resolvesOf } from '../server/resolves.ts';
 import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
 import type { CommandLine } from '../settings.ts';
-import { checkSent } from './experiment.ts';
+import { checkSent } from './sent.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { typeFor, uploadFiles } from './upload.ts';
 import { openWork, type Work } from './agreement/work.ts';
