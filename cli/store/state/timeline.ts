@@ -89,7 +89,7 @@ export function versionsSinceMain(state: State, experiment: Experiment): Version
   return found;
 }
 
-/** The last merged tree of each experiment, by id, from a version and its ancestors. */
+/** The ground of a version, and the last merged tree of each experiment, by id: what it lacks comes from its ancestors. */
 export function takenBy(state: State, version: Version | undefined): Record<string, string> {
   const taken: Record<string, string> = {};
   for (const each of lineOf(state.versions, version))

@@ -9,7 +9,10 @@ export interface Version {
   message: string;
   /** The hash of its root folder. */
   tree: string;
-  /** Trees by id: for an experiment, the one that was merged last (the next merge base); for the server, the ground. */
+  /**
+   * Its ground, which `groundOf` and `setGround` find here, and for each experiment, by id, the tree that was merged
+   * last: the next merge base.
+   */
   taken?: Record<string, string>;
   /** The mtime of the version's file when it had this message. */
   written?: number;
