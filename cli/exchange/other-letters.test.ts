@@ -1,4 +1,4 @@
-import './people/one-case.ts';
+import './testing/one-case.ts';
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { test } from 'node:test';
