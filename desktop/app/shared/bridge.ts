@@ -131,7 +131,8 @@ export interface HostCalls {
   makeTempDir(prefix: string): string;
   /** Copies or moves through the system's file manager, which asks its own questions; "ENOSYS" where it asks none. */
   copyOrMove(copy: boolean, paths: string[], folder: string): void;
-  trash(path: string): void;
+  /** Moves an item to the trash. `successor` gets its place then. */
+  trash(path: string, successor?: string): void;
 
   // Other programs
   /** Starts a detached program. */

@@ -50,11 +50,11 @@ test(
 );
 
 /** Deletes files as a person who isn't root. Answers with what is said of each, if anything. */
-function trashAsPerson(home: string, paths: string[]): string[] {
+function trashAsPerson(home: string, paths: string[], successor = ''): string[] {
   const script = `import { openCalls } from '${new URL('./os-open.ts', import.meta.url)}';
     import { wireError } from '${new URL('./wire.ts', import.meta.url)}';
     for (const path of process.argv.slice(1))
-      await openCalls.trash(path).then(() => console.log(), (error) => console.log(wireError(error).message));`;
+      await openCalls.trash(path, '${successor}').then(() => console.log(), (error) => console.log(wireError(error).message));`;
   const nobody = process.getuid!() === 0 ? { uid: 65534, gid: 65534 } : {};
   const env = { ...process.env, HOME: home, XDG_DATA_HOME: '' };
   const args = ['--input-type=module', '-e', script, ...paths];
@@ -73,6 +73,15 @@ test('what must stay is named, not the place in the trash', { skip: process.plat
   const said = trashAsPerson(home, [file]);
   chmodSync(folder, 0o755);
   assert.deepEqual(said, [`"${file}" can't be opened or changed: permission denied.`]);
+});
+
+test('a file gets the place of the one that goes to the trash for it', { skip: process.platform === 'win32' }, (t) => {
+  const folder = tempFolder(t);
+  chmodSync(folder, 0o777);
+  const [old, next] = [join(folder, 'sail.png'), join(folder, 'sail (2).png')];
+  writeFileSync(old, 'old');
+  writeFileSync(next, 'new');
+  assert.deepEqual([trashAsPerson(folder, [old], next), readFileSync(old, 'utf8')], [[''], 'new']);
 });
 
 const otherDisk = '/dev/shm';

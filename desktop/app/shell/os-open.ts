@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { constants } from 'node:fs';
-import { access, lstat, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { access, lstat, mkdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -112,6 +112,23 @@ async function moveToOwnTrash(path: string): Promise<void> {
   await removeCopied(path, copied, 'the trash');
 }
 
+/** Moves an item to a trash. */
+async function moveToTrash(path: string): Promise<void> {
+  await lstat(path); // the package ignores missing files silently
+  const item = resolve(path);
+  if (process.platform === 'linux' && !(await hasOwnTrash(item))) return moveToOwnTrash(item);
+  const { default: trash } = await import('trash');
+  try {
+    await trash(path, { glob: false });
+  } catch (error) {
+    // The failure is about what must stay, not about its place in the trash.
+    delete (error as { dest?: string }).dest;
+    // A trash belongs to each disk, and many have a top folder in which a person can't make theirs.
+    if (process.platform !== 'linux' || (error as NodeJS.ErrnoException).syscall !== 'mkdir') throw error;
+    await moveToOwnTrash(item);
+  }
+}
+
 /** Calls that hand something to another program of the system. */
 export const openCalls: Answers<
   'launch' | 'openExternal' | 'openPath' | 'revealPath' | 'showProperties' | 'registryValue' | 'trash'
@@ -135,19 +152,9 @@ export const openCalls: Answers<
     await showProperties(resolve(path));
   },
   registryValue,
-  async trash(path) {
-    await lstat(path); // the package ignores missing files silently
-    const item = resolve(path);
-    if (process.platform === 'linux' && !(await hasOwnTrash(item))) return moveToOwnTrash(item);
-    const { default: trash } = await import('trash');
-    try {
-      await trash(path, { glob: false });
-    } catch (error) {
-      // The failure is about what must stay, not about its place in the trash.
-      delete (error as { dest?: string }).dest;
-      // A trash belongs to each disk, and many have a top folder in which a person can't make theirs.
-      if (process.platform !== 'linux' || (error as NodeJS.ErrnoException).syscall !== 'mkdir') throw error;
-      await moveToOwnTrash(item);
-    }
+  async trash(path, successor) {
+    await moveToTrash(path);
+    // Not left to the window, which may end in between: a file that is missing goes for everybody with the next submit.
+    if (successor) await rename(successor, path);
   },
 };

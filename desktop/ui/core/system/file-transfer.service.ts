@@ -40,8 +40,7 @@ async function place(copy: boolean, from: string, folder: string, replaces: bool
   await (copy ? host().call('copy', from, free) : movePath(from, free));
   if (!replaces || free === wanted) return free;
   // The old one goes only now: what takes its place may come out of it, or not arrive at all.
-  await host().call('trash', wanted);
-  await host().call('rename', free, wanted);
+  await host().call('trash', wanted, free);
   return wanted;
 }
 

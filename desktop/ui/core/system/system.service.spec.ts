@@ -84,7 +84,10 @@ describe('where no file manager asks its own questions', () => {
       .toSorted();
   let system: SystemService;
   beforeEach(() => {
-    const trash = async (path: string) => renameSync(path, `${home}/.trashed`);
+    const trash = async (path: string, successor?: string) => {
+      renameSync(path, `${home}/.trashed`);
+      if (successor) renameSync(successor, path);
+    };
     system = prepare({ boot: { platform: 'linux' }, calls: { trash, ...fileManagerCalls } });
     for (const folder of ['a', 'b/art']) mkdirSync(`${home}/${folder}`, { recursive: true });
     writeFileSync(`${home}/a/x.png`, 'old');
