@@ -26,6 +26,11 @@ export const isNew = (status: number): boolean => Boolean(status & present);
 /** What a command refused; the flow ends there, as in the window. */
 export class Refused extends Error {}
 
+/** The window was closed, or the machine has ended, before the next command. */
+export class Ended extends Error {}
+
+const looks = ['status', 'list', 'describe', 'is'];
+
 /**
  * One person in one workspace. Every method is something that people do in the window, as the same list of commands, with
  * the questions that the window asks answered by the arguments.
@@ -41,6 +46,9 @@ export class Person {
   readonly written = new Map<string, string>();
   readonly replaced = new Set<string>();
 
+  /** How many more commands change something before the window ends. */
+  commandsLeft = Infinity;
+
   constructor(name: string, root: string, orvik: Orvik) {
     this.name = name;
     this.root = root;
@@ -48,6 +56,8 @@ export class Person {
   }
 
   async run(...args: string[]): Promise<any> {
+    const isChange = !looks.includes(args[0]!) && !args.includes('--preview');
+    if (isChange && !this.commandsLeft--) throw new Ended();
     const { body, failure } = await this.orvik(this.root, ...args);
     if (failure) throw new Refused(`${args.slice(0, 3).join(' ')}: ${failure}`);
     return body;

@@ -97,6 +97,8 @@ export class World {
   private readonly keptVersions = new KeptVersions();
   /** What the server had given after the last step: the contents by their paths. */
   private given: ReadonlyMap<string, string | undefined> = new Map();
+  /** The files of the stream that the folder was switched to haven't come yet. */
+  isBetweenStreams = false;
   /** What the present deed brings to versions. */
   arrivals = new Arrivals();
 
@@ -302,6 +304,7 @@ export class World {
     this.faults = [];
     this.givenUp = new Set();
     this.arrivals = new Arrivals();
+    this.arrivals.add([], this.isBetweenStreams);
     const { ann } = this;
     ann.written.clear();
     ann.replaced.clear();
