@@ -1,4 +1,6 @@
 import { fileFinder } from '../../server/disk.ts';
+import { objectPath } from '../../store/contents/objects.ts';
+import { statsAt } from '../../store/disk/files.ts';
 import { copyHelpers } from '../../store/threads/tasks.ts';
 import { roomOn, sum } from '../../store/working/room.ts';
 import type { Plan } from '../../store/working/working-copy.ts';
@@ -21,7 +23,7 @@ export function orderForRoom(
   moved: ReadonlySet<string>,
   contentAt: (local: string) => string,
 ): Arranged {
-  const free = roomOn(work.store.root);
+  const free = roomOn(work.store.root) - roomForStore(work, changes);
   const sizes = changes.map(([, content]) => content?.size ?? 0);
   if (free > sum(sizes)) return { changes, keepsOld: true };
   const onDisk = fileFinder(work);
@@ -51,4 +53,11 @@ export function orderForRoom(
   for (const change of inTurn)
     for (let next: Change | undefined = change; next && !ordered.has(next); next = heirs.get(next)) ordered.add(next);
   return { changes: [...ordered], inOrder: true };
+}
+
+/** What the version store takes for itself: where the server's contents lie on another disk, it can't share them. */
+function roomForStore({ store: { folder }, server }: Work, changes: readonly Change[]): number {
+  if (statsAt(folder)?.dev === statsAt(server.address.folder)?.dev) return 0;
+  const contents = new Map(changes.flatMap(([, content]) => (content ? [[content.hash, content.size]] : [])));
+  return sum([...contents].map(([hash, size]) => (statsAt(objectPath(folder, hash)) ? 0 : size)));
 }
