@@ -21,8 +21,13 @@ export function asidePath(folder: string, path: string, folders = new RealFolder
 export function dropAside(folder: string): void {
   if (!isAnyAside(folder)) return;
   const old = temporaryPath(folder);
-  renameSync(asideFolder(folder), old);
-  rmSync(old, { recursive: true });
+  try {
+    renameSync(asideFolder(folder), old);
+  } catch {
+    // Windows moves no folder while some program reads a file in it, but deletes the file.
+    rmSync(asideFolder(folder), { recursive: true });
+  }
+  rmSync(old, { recursive: true, force: true });
 }
 
 /** Whether files are aside: a run is replacing them now, or was killed while it did. */
