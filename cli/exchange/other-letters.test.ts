@@ -53,3 +53,41 @@ for (const [from, to] of [
     assert.deepEqual(bob.files(), { [moved]: 'film' });
   });
 }
+
+test('a shelf and a merge replace no other file that has their name in other letters', async () => {
+  using team = await Team.makeSynced({ still: 'still' }, { streams });
+  const { ann } = team;
+  const bob = bobOf(team);
+  await bob.run('create', 'changelist');
+  bob.write({ film: 'shelved' });
+  await bob.run('reconcile', 'included', '--changelist', '2');
+  await bob.run('shelve', '2');
+  await bob.run('revert', '...');
+  await ann.run('switch', 'stream', '//depot/dev');
+  await ann.run('merge', 'stream');
+  ann.write({ Film: 'another' });
+  await ann.run('reconcile', 'included');
+  await ann.run('submit', 'cl', '--description', 'Film');
+  await ann.run('unshelve', '2');
+  assert.deepEqual(ann.files(), { Film: 'another', still: 'still' });
+  await ann.run('revert', '...');
+  await bob.run('reconcile', 'included');
+  await bob.run('submit', 'cl', '--description', 'film');
+  await ann.run('merge', 'stream');
+  assert.deepEqual(ann.files(), { Film: 'another', still: 'still' });
+});
+
+test('a merge leaves a file that was changed here as it is, though the others have given it other letters', async () => {
+  using team = await Team.makeSynced({ Film: 'film' }, { streams });
+  const { ann } = team;
+  const bob = bobOf(team);
+  await ann.run('switch', 'stream', '//depot/dev');
+  await ann.run('merge', 'stream');
+  ann.write({ Film: 'longer' });
+  await ann.run('submit', 'cl', '--description', 'Longer');
+  execFileSync('mv', ['Film', 'film'], { cwd: bob.root });
+  await bob.run('reconcile', 'included');
+  await bob.run('submit', 'cl', '--description', 'Rename');
+  await ann.run('merge', 'stream');
+  assert.deepEqual(ann.files(), { Film: 'longer' });
+});

@@ -14,7 +14,17 @@ import type { CommandLine } from '../settings.ts';
 import { markMoment } from '../store/working/working-copy.ts';
 import { readNotes, type Notes } from './notes.ts';
 import { inAgreement } from './agreement/agree.ts';
-import { openMerged, lookAt, mergeIn, checkMerged, type Incoming, type Place, type Merged } from './merge-in.ts';
+import {
+  openMerged,
+  lookAt,
+  mergeIn,
+  checkMerged,
+  placesLeft,
+  type Incoming,
+  type IsLeft,
+  type Place,
+  type Merged,
+} from './merge-in.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
 export interface Chosen extends CommandLine {
@@ -72,7 +82,10 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
       ({ path }) => path,
     );
     const { givenUp = {} } = readNotes(work.store);
-    const files = found.flatMap((arrival) => open(work, contents, arrival, { into, integrated, givenUp }) ?? []);
+    const openAll = (some: readonly Arrival[], isLeft?: IsLeft): Merged[] =>
+      some.flatMap((arrival) => open(work, contents, arrival, { into, integrated, givenUp, isLeft }) ?? []);
+    const isLeft = placesLeft(work, () => openAll(found.filter(({ file }) => !file.hash)));
+    const files = openAll(found, isLeft);
     if (input.preview) checkMerged(work, files);
     else {
       contents.settle();
@@ -89,16 +102,17 @@ interface Unshelving extends Required<Pick<Notes, 'givenUp'>> {
   into: number;
   /** What the shelved files had taken in from other streams, by path. */
   integrated: ReadonlyMap<string, Resolve[]>;
+  isLeft: IsLeft | undefined;
 }
 
 function open(
   work: Work,
   contents: ContentWriter,
   { file, path, local }: Arrival,
-  { into: change, integrated, givenUp }: Unshelving,
+  { into: change, integrated, givenUp, isLeft }: Unshelving,
 ): Merged | undefined {
   const { server, client } = work;
-  const found = lookAt(work, path, local);
+  const found = lookAt(work, path, local, isLeft);
   const isGivenUp = !found.open && givenUp[local] === found.mine;
   // With --into, files that were open elsewhere move to that changelist too.
   const opened = found.open && { ...found.open, change: change || found.open.change };
