@@ -535,6 +535,19 @@ it('says what it could not find out, until it can', async () => {
   expect(textOf('clickable-next-version-header')).toBe('No ChangesAll changes up to date');
 });
 
+it('says that versions are being loaded once that has begun, not while it waits for a scan', async () => {
+  await open();
+  const seen: Record<string, string[]> = {};
+  backEnd.reply = async (args) => {
+    await drawn();
+    seen[args[0]!] ??= ['status', 'versions'].filter((name) => isShown(`loading-${name}`));
+    return answerFor(known, args);
+  };
+  await Promise.all([store.status(W), store.reload(W)]);
+  await settled();
+  expect(seen).toMatchObject({ status: ['status'], describe: ['versions'] });
+});
+
 it('shows the versions of another window together with their graph', async () => {
   await open();
   const top = (): string => element('comparable-graph').parentElement!.style.top;
