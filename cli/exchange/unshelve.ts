@@ -19,9 +19,9 @@ import {
   lookAt,
   mergeIn,
   checkMerged,
-  placesLeft,
+  vacatedPlaces,
   type Incoming,
-  type IsLeft,
+  type IsVacated,
   type Place,
   type Merged,
 } from './merge-in.ts';
@@ -82,10 +82,10 @@ export async function unshelve(input: Chosen & { into: string | undefined }): Pr
       ({ path }) => path,
     );
     const { givenUp = {} } = readNotes(work.store);
-    const openAll = (some: readonly Arrival[], isLeft?: IsLeft): Merged[] =>
-      some.flatMap((arrival) => open(work, contents, arrival, { into, integrated, givenUp, isLeft }) ?? []);
-    const isLeft = placesLeft(work, () => openAll(found.filter(({ file }) => !file.hash)));
-    const files = openAll(found, isLeft);
+    const openAll = (some: readonly Arrival[], isVacated?: IsVacated): Merged[] =>
+      some.flatMap((arrival) => open(work, contents, arrival, { into, integrated, givenUp, isVacated }) ?? []);
+    const isVacated = vacatedPlaces(work, () => openAll(found.filter(({ file }) => !file.hash)));
+    const files = openAll(found, isVacated);
     if (input.preview) checkMerged(work, files);
     else {
       contents.settle();
@@ -102,17 +102,17 @@ interface Unshelving extends Required<Pick<Notes, 'givenUp'>> {
   into: number;
   /** What the shelved files had taken in from other streams, by path. */
   integrated: ReadonlyMap<string, Resolve[]>;
-  isLeft: IsLeft | undefined;
+  isVacated: IsVacated | undefined;
 }
 
 function open(
   work: Work,
   contents: ContentWriter,
   { file, path, local }: Arrival,
-  { into: change, integrated, givenUp, isLeft }: Unshelving,
+  { into: change, integrated, givenUp, isVacated }: Unshelving,
 ): Merged | undefined {
   const { server, client } = work;
-  const found = lookAt(work, path, local, isLeft);
+  const found = lookAt(work, path, local, isVacated);
   const isGivenUp = !found.open && givenUp[local] === found.mine;
   // With --into, files that were open elsewhere move to that changelist too.
   const opened = found.open && { ...found.open, change: change || found.open.change };
