@@ -538,14 +538,15 @@ it('says what it could not find out, until it can', async () => {
 it('says that versions are being loaded once that has begun, not while it waits for a scan', async () => {
   await open();
   const seen: Record<string, string[]> = {};
-  backEnd.reply = async (args) => {
-    await drawn();
-    seen[args[0]!] ??= ['status', 'versions'].filter((name) => isShown(`loading-${name}`));
+  backEnd.reply = (args) => {
+    TestBed.tick();
+    const command = args.slice(0, args[0] === 'describe' ? 2 : 1).join(' ');
+    seen[command] ??= ['status', 'versions'].filter((name) => isShown(`loading-${name}`));
     return answerFor(known, args);
   };
   await Promise.all([store.status(W), store.reload(W)]);
   await settled();
-  expect(seen).toMatchObject({ status: ['status'], describe: ['versions'] });
+  expect(seen).toMatchObject({ status: ['status'], 'describe repo': ['versions'] });
 });
 
 it('shows the versions of another window together with their graph', async () => {
