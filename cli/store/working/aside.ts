@@ -9,8 +9,8 @@ import type { Moment } from './swap.ts';
 export const asideFolder = (folder: string): string => join(folder, 'aside');
 
 /**
- * Where a file is moved while another one replaces it, or the folder in which it lies makes way for one: under the same path as
- * in the workspace.
+ * Where a file is moved while another one replaces it, the folder in which it lies makes way for one, or what comes for it has yet
+ * to come: under the same path as in the workspace.
  */
 export function asidePath(folder: string, path: string, folders = new RealFolders(folder)): DiskPath {
   folders.need(join('aside', dirname(path)));
