@@ -13,7 +13,7 @@ import { objectPath } from '../contents/objects.ts';
 import { isCutOff } from './cut-off.ts';
 import { checkNames } from './names-alike.ts';
 import { pathsOf } from './new-folders.ts';
-import { fitIn, needRoom } from './room.ts';
+import { fitIn, isFull, needRoom } from './room.ts';
 import type { State, Store } from '../state/model.ts';
 import { readState, stateToChange, storeAt, writeState } from '../state/state.ts';
 import type { Restore } from './plan-restore.ts';
@@ -164,7 +164,7 @@ async function complete(
 
 /** On a full disk the journal stays, for the next run. */
 function waitForRoom(error: unknown): void {
-  if (['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? ''))
+  if (isFull(error))
     throw new Failure('refused', `${failureOf(error).message} The restore will be finished as soon as there is room.`);
 }
 
