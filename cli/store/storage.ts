@@ -75,7 +75,7 @@ function superfluous(
 
 /** The hashes of all contents and folders that something still refers to, as in a garbage collection. */
 export function neededContents(store: Store, state: State): Set<string> {
-  const reader = new TreeReader(store.folder);
+  const reader = new TreeReader(store.folder, true);
   const needed = new Set<string>();
   // Kept apart from `needed`: a file can have the same content as a folder's listing, which must still be walked.
   const folders = new Set<string>();
