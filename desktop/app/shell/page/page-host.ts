@@ -250,8 +250,6 @@ function installPageHost({ boot, secret, page, syncAddress, developer, frameless
     attachDrag(transfer) {
       const { items } = transfer as DataTransfer;
       for (const file of dragged) items.add(file);
-      // Our own windows can't see the files of a drag that a page started, but they see this type.
-      if (dragged.length) items.add('1', 'application/x-window-files');
     },
     pathOfFile,
   };
