@@ -68,7 +68,7 @@ export class LoggerService {
       if (kind === UserMessageKind.Error) this.getOrCreateLogger(LoggerNames.Default).error(text);
     });
     host()
-      .invoke('get-logger-output')
+      .call('get-logger-output')
       .then(
         (records) => this.takeHostLines(records),
         () => {}, // Then the log begins without the host's earlier lines.
