@@ -119,19 +119,14 @@ export class LocalVersionsState {
   }
 
   private async requestAll(workdir: string): Promise<void> {
-    try {
-      await Promise.all([
-        // The store does one after the other. Looking at every file can take longest; the graph is drawn anew after it.
-        this.ovkWorkspaceService.reload(workdir),
-        this.commandBus.dispatch(CommandId.WorkspaceRefreshStatus, { workdir, discardIfInFlight: true }),
-        this.history.renderGraph(),
-        this.xqSyncService.requestSyncPreview(workdir),
-        this.xqExchangesService.loadExchanges(workdir),
-      ]);
-    } finally {
-      // The scan may have failed, or may have been held back.
-      if (!this.nextVersion.isListed()) void this.nextVersion.rebuildChangedFilesCache();
-    }
+    await Promise.all([
+      // The store does one after the other. Looking at every file can take longest; the graph is drawn anew after it.
+      this.ovkWorkspaceService.reload(workdir),
+      this.commandBus.dispatch(CommandId.WorkspaceRefreshStatus, { workdir, discardIfInFlight: true }),
+      this.history.renderGraph(),
+      this.xqSyncService.requestSyncPreview(workdir),
+      this.xqExchangesService.loadExchanges(workdir),
+    ]);
   }
 
   /** A scan that runs already when a person asks may have passed what that person has changed. */
