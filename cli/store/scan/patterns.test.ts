@@ -18,6 +18,8 @@ test('patterns mean what they mean to the package that reads them', (t) => {
     '*a*b',
     '?',
     '[!a]',
+    '*[.-a]*[.-b]b*',
+    '*[+-b]',
     '***',
     '\\*',
     ...Array.from({ length: 5 }, () => '**'),
