@@ -33,6 +33,11 @@ for (const [args, expected] of [
   });
 }
 
+test('any number of names is read', () => {
+  const paths = Array.from({ length: 200_000 }, (_, i) => `${i}`);
+  assert.deepEqual(parse(save, ['save', '--', 'T', ...paths]).input['paths'], paths);
+});
+
 test('what is missing or too much is named', () => {
   assert.throws(() => parse(save, ['save']), /TARGET is missing. Usage: orvik save TARGET \[PATHS...\]/);
   assert.throws(() => parse(save, ['save', 'T', '--message']), /--message needs a value: TEXT/);

@@ -97,10 +97,7 @@ export function parse(command: Command, args: readonly string[]): { input: Input
   const queue = args.slice(command.words.split(' ').length);
   while (queue.length) {
     const token = queue.shift()!;
-    if (token === '--') {
-      rest.push(...queue);
-      break;
-    }
+    if (token === '--') break;
     const [, name = '', joined] = /^--([\w-]+)(?:=(.*))?$/s.exec(token) ?? [];
     const option = Object.hasOwn(options, name) ? options[name]! : undefined;
     if (!option || (joined !== undefined && !option.value)) rest.push(token);
@@ -114,7 +111,7 @@ export function parse(command: Command, args: readonly string[]): { input: Input
   }
   const { format, help, workdir } = given as { format?: string; help: boolean; workdir?: string };
   const place = { workdir: workdir || process.cwd(), isHere: !workdir };
-  const input = { ...given, ...place, ...(help ? {} : readNames(command, rest)) };
+  const input = { ...given, ...place, ...(help ? {} : readNames(command, [...rest, ...queue])) };
   return { input: input as unknown as Input, format: format ?? 'text', help };
 }
 
