@@ -70,7 +70,7 @@ export const fileCommands = [
     options: {
       'keep-changes': { help: 'Leaves the files on disk as they are.' },
       'stream-spec': { help: 'Discards the changes to the stream itself that a merge has left.' },
-      changelist: { value: 'CHANGELIST', help: 'The changelist that holds them.' },
+      changelist: { value: 'CHANGELIST', help: 'Only what is open in this changelist.' },
     },
     run: believing(async (input) =>
       input['stream-spec']

@@ -37,13 +37,19 @@ import { findStore, openWork, type Work } from './agreement/work.ts';
 
 type Input = CommandLine & { files: string[] };
 
+interface RevertInput extends Input {
+  'keep-changes': boolean;
+  changelist: string | undefined;
+}
+
 /** Closes open files and restores the revisions that were synced, unless the changes are to be kept. */
-export async function revertFiles(input: Input & { 'keep-changes': boolean }): Promise<ProtoCmdRelease> {
+export async function revertFiles(input: RevertInput): Promise<ProtoCmdRelease> {
   const site = openSite(input);
+  const change = input.changelist === undefined ? undefined : ownPending(site, input.changelist);
   const skipped = new Skipped();
   const files = new Map<string, OpenFile>();
   for (const text of input.files) {
-    const found = openFilesAt(site, text);
+    const found = openFilesAt(site, text).filter((file) => change === undefined || file.change === change);
     if (!found.length) skipped.add(text, 'notOpen');
     for (const file of found) files.set(file.path, file);
   }
