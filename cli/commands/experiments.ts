@@ -1,3 +1,4 @@
+import { Failure } from '../failure.ts';
 import { command } from '../grammar.ts';
 import { checkRemoval, placing, restoring } from './agreement.ts';
 import { restoreMode } from './store.ts';
@@ -91,6 +92,8 @@ export const experimentCommands = [
       shelve: { value: 'NUMBER', help: 'Shelve them in this changelist, or in a new one if none is given.' },
     },
     run: placing(async (input) => {
+      if (input.preview && (input.changelist ?? input.shelve) !== undefined)
+        throw new Failure('invalidArguments', 'There is no preview of what goes to the server.');
       if (input.changelist !== undefined)
         return (await import('../exchange/experiment.ts')).copyToChangelist({ ...input, changelist: input.changelist });
       if (input.shelve !== undefined)

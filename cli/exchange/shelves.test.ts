@@ -262,6 +262,9 @@ test('nothing is saved for a changelist or a shelf that can not be made', async 
     /^changelists\/3: "hero.png" can't be/,
   );
   assert.match(await bob.failure('copy', 'experiment', 'Night', '--shelve', '9'), /no changelist 9/);
+  bob.write({ moon: 'secret' });
+  for (const place of ['--shelve', '--changelist'])
+    assert.match(await bob.failure('copy', 'experiment', 'Night', place, '', '--preview'), /^invocation/);
   assert.deepEqual(await bob.run('list', 'versions'), before);
 });
 
