@@ -6,6 +6,7 @@ export const reasons = {
   exclusivelyOpen: [5, 'Only one person can check it out, and somebody has.'],
   notOnDisk: [6, "The server has it, but it isn't in the folder. Sync it first."],
   alreadyOpen: [8, 'It is already checked out.'],
+  inDefault: [9, 'It is checked out in the default changelist.'],
   notOpen: [10, "It isn't checked out."],
   lockedByOther: [12, 'Somebody else has locked it.'],
   unusableName: [13, "The server can't take its name."],

@@ -32,6 +32,11 @@ export class Opener {
     this.mustBeExclusive = exclusiveRule(site.server);
   }
 
+  /** Whether a file that is open already waits in the default changelist, though it was to go into a numbered one. */
+  isInDefault({ open }: ServerFile): boolean {
+    return this.change !== 0 && open?.change === 0;
+  }
+
   /** Opens a file that the client workspace has. `name` is what a refusal calls it. */
   openKnown(
     { path }: Pick<ServerFile, 'path'>,
