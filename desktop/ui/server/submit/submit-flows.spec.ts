@@ -233,6 +233,13 @@ it('still has the description of a submit that failed, for its own files', async
   await click(`${dialog}submit`);
   expect((await failed).details).toMatchObject({ submitResult: 'failed' });
 
+  const { changelist } = (await run('changelist.move-files-to-new', { paths: [boat] })).details;
+  const moved = run('submit.changelist', { changelist, interaction: 'promptUser' });
+  await vi.waitFor(() => expect(field()?.value).toBe('Sails'));
+  await vi.waitFor(() => click(`${dialog}cancel`));
+  await moved;
+  await run('changelist.move-files', { changelist: 'default', paths: [boat] });
+
   writeFileSync(join(ann, 'boat.png'), 'sails');
   await TestBed.inject(XQOpenedService).release(ann, ['boat.png'], true);
   await edit(ann, 'crab.png', 'claws');
