@@ -99,7 +99,7 @@ function checkGone(work: Work, files: readonly OpenFile[]): void {
   if (back)
     throw new Failure(
       'refused',
-      `${back.path} was deleted, but is on disk again. Reconcile or revert it before you submit.`,
+      `${back.path} was deleted, but is on disk again. Reconcile the "Tracked Files", or free it.`,
     );
 }
 
