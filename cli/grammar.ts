@@ -1,4 +1,7 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { Failure } from './failure.ts';
+import { absolute } from './paths.ts';
 import type { Reply, Report } from './reply.ts';
 
 /** An option without `value` is a flag. `many` collects every occurrence. */
@@ -86,22 +89,26 @@ export function findCommand(commands: readonly Command[], args: readonly string[
 }
 
 /**
- * Parses an argument list. Only the command's own options count as options: anything else is positional, since file
- * names may begin with a dash. An option that takes a value takes the next argument, whatever it looks like.
+ * Parses an argument list. File names may begin with a dash, so what is no option of the command is positional; but whoever
+ * adds "--preview" to a command without it must not lose files. An option that takes a value takes the next argument,
+ * whatever it looks like.
  */
 export function parse(command: Command, args: readonly string[]): { input: Input; format: string; help: boolean } {
   const options: Options = { ...command.options, ...common };
   const given: Record<string, unknown> = {};
   for (const [name, { value, many }] of Object.entries(options)) given[name] = many ? [] : value ? undefined : false;
   const rest: string[] = [];
+  const unknown: string[] = [];
   const queue = args.slice(command.words.split(' ').length);
   while (queue.length) {
     const token = queue.shift()!;
     if (token === '--') break;
     const [, name = '', joined] = /^--([\w-]+)(?:=(.*))?$/s.exec(token) ?? [];
     const option = Object.hasOwn(options, name) ? options[name]! : undefined;
-    if (!option || (joined !== undefined && !option.value)) rest.push(token);
-    else if (!option.value) given[name] = true;
+    if (!option || (joined !== undefined && !option.value)) {
+      rest.push(token);
+      if (name) unknown.push(token);
+    } else if (!option.value) given[name] = true;
     else {
       const value = joined ?? queue.shift();
       if (value === undefined) throw new Failure('invalidArguments', `--${name} needs a value: ${option.value}.`);
@@ -111,6 +118,9 @@ export function parse(command: Command, args: readonly string[]): { input: Input
   }
   const { format, help, workdir } = given as { format?: string; help: boolean; workdir?: string };
   const place = { workdir: workdir || process.cwd(), isHere: !workdir };
+  const wrong = help ? undefined : unknown.find((token) => !existsSync(join(absolute(place.workdir), token)));
+  if (wrong)
+    throw new Failure('invalidArguments', `There is no option ${wrong} here. If that is a name, put "--" before it.`);
   const input = { ...given, ...place, ...(help ? {} : readNames(command, [...rest, ...queue])) };
   return { input: input as unknown as Input, format: format ?? 'text', help };
 }
