@@ -182,8 +182,8 @@ function writeLink(source: string, path: string): Written {
 
 function writeFile(source: string, path: string, size: number, mode: number): Written {
   // File systems stamp writes with a coarse clock. An mtime from the precise one shows later whether anybody else has
-  // written.
-  const now = (performance.timeOrigin + performance.now()) / 1000;
+  // written. While the machine sleeps, `performance.now` stands still, so it only gives what is less than a millisecond.
+  const now = (Date.now() + (performance.now() % 1)) / 1000;
   const cloned = size > pieceSize && cloneFile(source, path) ? hashFile(path) : undefined;
   // Read-only comes last: where no mode can be set, nobody could make the file writable again.
   const first = mode | 0o200;
