@@ -9,7 +9,7 @@ import { outputOf } from './processes.ts';
 // To another disk, an item is copied, then deleted. That can take long, and programs go on saving where it was.
 
 /** Each file and folder that was copied, as it was right before. */
-type Copied = ReadonlyMap<string, Stats>;
+export type Copied = ReadonlyMap<string, Stats>;
 
 /** What every look at a workspace writes in its `.orvik`. In another place, nobody reads that. */
 const ownCaches = ['cache', 'temporary'];

@@ -1,13 +1,10 @@
-import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { constants } from 'node:fs';
-import { access, lstat, mkdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
-import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { lstat, rename, stat } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import type { Answers } from './answers.ts';
-import { copyToMove, removeCopied } from './move.ts';
+import { moveToLinuxTrash } from './linux-trash.ts';
 import { launch, outputOf, startApart } from './processes.ts';
 
 const outsideSchemes = ['http:', 'https:', 'mailto:'];
@@ -85,48 +82,12 @@ async function registryValue(hive: 'HKLM' | 'HKCU', key: string): Promise<string
   }
 }
 
-/**
- * Whether the package finds a trash on the item's own disk; else it would copy home, and delete without another look. It knows
- * disks by their numbers in the list of mounts, where Btrfs has others, and leaves out some places.
- */
-async function hasOwnTrash(item: string): Promise<boolean> {
-  const { dev } = await lstat(item);
-  if (dev === (await lstat(homedir())).dev) return true;
-  const number = `${(dev >> 8) & 0xfff}:${(dev & 0xff) | ((dev >>> 12) & 0xfff00)}`;
-  const mounts = (await readFile('/proc/self/mountinfo', 'utf8')).split('\n').map((line) => line.split(' '));
-  return mounts.some(
-    ([, , id, , place = '']) => id === number && !/^\/(snap|var\/snap|run|sys|proc|dev)($|\/)/.test(place),
-  );
-}
-
-/** Moves an item to the trash in the person's home, which may be on another disk. */
-async function moveToOwnTrash(path: string): Promise<void> {
-  await access(dirname(path), constants.W_OK); // else it could be copied, but not removed
-  const trash = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'Trash');
-  const name = randomUUID();
-  for (const folder of ['files', 'info']) await mkdir(join(trash, folder), { recursive: true, mode: 0o700 });
-  const copied = await copyToMove(path, join(trash, 'files', name));
-  const date = new Date().toLocaleString('sv').replace(' ', 'T');
-  const info = `[Trash Info]\nPath=${pathToFileURL(path).pathname}\nDeletionDate=${date}\n`;
-  await writeFile(join(trash, 'info', `${name}.trashinfo`), info);
-  await removeCopied(path, copied, 'the trash');
-}
-
 /** Moves an item to a trash. */
 async function moveToTrash(path: string): Promise<void> {
   await lstat(path); // the package ignores missing files silently
-  const item = resolve(path);
-  if (process.platform === 'linux' && !(await hasOwnTrash(item))) return moveToOwnTrash(item);
+  if (process.platform === 'linux') return moveToLinuxTrash(resolve(path));
   const { default: trash } = await import('trash');
-  try {
-    await trash(path, { glob: false });
-  } catch (error) {
-    // The failure is about what must stay, not about its place in the trash.
-    delete (error as { dest?: string }).dest;
-    // A trash belongs to each disk, and many have a top folder in which a person can't make theirs.
-    if (process.platform !== 'linux' || (error as NodeJS.ErrnoException).syscall !== 'mkdir') throw error;
-    await moveToOwnTrash(item);
-  }
+  await trash(path, { glob: false });
 }
 
 /** Calls that hand something to another program of the system. */
