@@ -160,6 +160,19 @@ describe('where no file manager asks its own questions', () => {
     expect(shown).toEqual([`refused to delete ${home}/Documents`]);
   });
 
+  it('replaces no folder that must stay, but all else', async () => {
+    for (const folder of ['Documents', 'a/Documents']) mkdirSync(`${home}/${folder}`);
+    writeFileSync(`${home}/Documents/letter`, 'mine');
+    writeFileSync(`${home}/x.png`, 'old');
+    answers = ['replace'];
+    await system.copyFileViaFinderExplorer([`${home}/a/Documents`, `${home}/b/x.png`], home);
+    expect(tree().filter((path) => !/^[ab]/.test(path))).toEqual(['Documents', 'Documents/letter', 'x.png']);
+    expect([readFileSync(`${home}/x.png`, 'utf8'), shown]).toEqual([
+      'new',
+      [`Cannot move '${home}/Documents' to trash`],
+    ]);
+  });
+
   it('makes a second file beside the first, but no folder inside itself', async () => {
     await system.copyFileViaFinderExplorer([`${home}/a/x.png`], `${home}/a`);
     await system.moveFileViaFinderExplorer([`${home}/a/x.png`], `${home}/a`);
