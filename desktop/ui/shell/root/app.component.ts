@@ -31,6 +31,7 @@ import { ScreenTimes } from './screen-times.service.ts';
 import { FinishFirst } from './finish-first.ts';
 import { hideTooltips } from './hide-tooltips.ts';
 import { HostMessages } from './host-messages.ts';
+import { lookAfterSleep } from './look-after-sleep.ts';
 import { RouterToDiskNavigationService } from './router-to-disk-navigation.service.ts';
 import { AppStart } from './start-app.ts';
 import { UpdaterNoticeComponent } from './updater-notice.component.ts';
@@ -112,6 +113,7 @@ export class AppComponent {
     });
     inject(HostMessages).listen();
     inject(FinishFirst).listen();
+    lookAfterSleep();
     inject(KeyboardKeeper);
     document.addEventListener('click', hideTooltips, { capture: true });
     // While a word is put together from several keys, all of them belong to the input method.
