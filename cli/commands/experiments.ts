@@ -1,6 +1,6 @@
 import { Failure } from '../failure.ts';
 import { command } from '../grammar.ts';
-import { checkRemoval, placing, restoring } from './agreement.ts';
+import { checkRemoval, restoring } from './agreement.ts';
 import { restoreMode } from './store.ts';
 
 const preview = { help: 'Only check whether it would work once all changes are saved.' };
@@ -91,7 +91,7 @@ export const experimentCommands = [
       },
       shelve: { value: 'NUMBER', help: 'Shelve them in this changelist, or in a new one if none is given.' },
     },
-    run: placing(async (input) => {
+    run: restoring(async (input) => {
       if (input.preview && (input.changelist ?? input.shelve) !== undefined)
         throw new Failure('invalidArguments', 'There is no preview of what goes to the server.');
       if (input.changelist !== undefined)

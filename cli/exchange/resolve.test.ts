@@ -178,7 +178,7 @@ for (const command of [theirSide, byForce])
     assert.equal((await bob.status())['old'], 16);
   });
 
-test('a merge is submitted, even if the newer revisions that it met were kept', async () => {
+test('a merge is offered again if the newer revisions that it met were kept', async () => {
   const dev = '//depot/dev';
   using team = await Team.make(
     { boat: base },
@@ -201,7 +201,9 @@ test('a merge is submitted, even if the newer revisions that it met were kept', 
   await submit(ann, lines('a b c d E '));
   assert.match(await bob.failure('submit', 'cl', '--description', 'Merge'), /^submit\/3/);
   await bob.run('resolve', 'xq', 'boat', '--theirs');
-  assert.deepEqual(await openIn(bob), [['integrate', 'boat']]);
+  assert.deepEqual(await openIn(bob), []);
+  await bob.run('merge', 'stream');
+  assert.deepEqual(bob.files(), { boat: lines('A b c d E ') });
 });
 
 test('a merge of two streams asks in the same cases, and a copy makes both alike', async () => {

@@ -24,8 +24,8 @@ export interface Resolve {
   /** The type of the content to take in. */
   type: string;
   /**
-   * How it was settled: the side that was kept, or a merge of both. Empty as long as it waits, and "undone" while the file is as
-   * it was before.
+   * How it was settled: the side that was kept, or a merge of both. Empty as long as it waits, and "undone" while something else
+   * lies in its place: the file from before, another version of it, or what others have.
    */
   how: '' | 'mine' | 'theirs' | 'merged' | 'undone';
   /** The content that this led to; nothing when the file held other work already. */
@@ -41,6 +41,9 @@ export function resolvesOf({ server, client }: AnyClient): Resolve[] {
 }
 
 export const isWaiting = ({ how }: Resolve): boolean => !how;
+
+/** Whether a content surely has what was merged: it is the other side's, or what the merge has led to. */
+export const isMerged = ({ theirs, settled }: Resolve, hash: string): boolean => [theirs, settled].includes(hash);
 
 export function putResolve({ db }: Server, resolve: Resolve): void {
   const { client, path, source, first, last, shelf, base, theirs, type, how, settled } = resolve;
