@@ -95,10 +95,15 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
   });
 }
 
-/** The time of the ignore file that a sync leaves, if it goes back to before that. */
-function listLeft({ client, inStore }: Work, { change, steps }: SyncPlan): number | undefined {
-  const { had, to } = steps.find(({ local }) => inStore(local) === ignoreFile) ?? {};
-  const isOlder = had && (to ? to.time < had.time : change < client.latest);
+/**
+ * The time of the ignore file that a sync leaves, if it goes back to before that. One of another stream still counts there,
+ * whatever comes here: it has no time that is ever reached.
+ */
+function listLeft({ client, view, inStore }: Work, { change, steps }: SyncPlan): number | undefined {
+  const { local = '', had, to } = steps.find((each) => inStore(each.local) === ignoreFile) ?? {};
+  if (!had) return undefined;
+  if (had.path !== view.toDepot(local)) return Number.MAX_SAFE_INTEGER;
+  const isOlder = to ? to.time < had.time : change < client.latest;
   return isOlder ? had.time : undefined;
 }
 
