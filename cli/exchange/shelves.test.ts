@@ -110,7 +110,8 @@ test('what is open or changed here stays until somebody settles it', async () =>
   await ann.run('remove', 'shelve', '2');
   assert.match(await bob.failure('unshelve', '2'), /^xq\/0: Changelist 2 has no shelved files/);
   assert.match(await ann.failure('submit', 'cl', '2'), /^submit\/3/);
-  assert.deepEqual(await conflicts(ann), ['a.txt 2-2', 'crlf.txt 2-2', 'gone 2-2', 'hero.png 2-2']);
+  // The picture was submitted just as it is here.
+  assert.deepEqual(await conflicts(ann), ['a.txt 2-2', 'crlf.txt 2-2', 'gone 2-2']);
 
   // Whoever shelves has no need of a workspace to submit it, but the newest revisions below it.
   const { changelist } = await bob.run('create', 'changelist');

@@ -257,6 +257,23 @@ test('what one stream ignores is not new on another one', async () => {
   assert.deepEqual(await added(), ['photos/two']);
 });
 
+test('two people can fill a new stream at once', async () => {
+  using team = await Team.makeSynced({ a: '1', b: '1', c: '1' }, { streams });
+  const { ann, bob } = team;
+  for (const each of [ann, bob]) {
+    await each.run('switch', 'stream', dev);
+    await each.run('sync', 'changelist', '--rebase');
+    await each.run('merge', 'stream');
+  }
+  ann.write({ c: 'ann' });
+  await submit(ann, 'Branch');
+  assert.match(await bob.failure('submit', 'cl', '--description', 'Branch'), /^submit\/3: A file has/);
+  await bob.run('resolve', 'xq', 'c', '--theirs');
+  await bob.run('submit', 'cl', '3');
+  assert.deepEqual([bob.files(), await waiting(bob)], [ann.files(), { down: [], up: ['2'] }]);
+  assert.deepEqual((await bob.run('sync', 'changelist', '--preview')).filesList, []);
+});
+
 test('a shelf of another stream is taken over into the same files here', async () => {
   using team = await Team.make({ 'a.txt': lines('a b c d e '), b: '1' }, { streams });
   const { ann, bob } = team;

@@ -114,7 +114,7 @@ export const contentOnDisk = (site: Site, local: string): string =>
   fileOnDisk(site, local) ? contentAt(site.paths.absolute(local)) : '';
 
 /** The same, but empty for a file that nobody can read, too. */
-function contentIfReadable(site: Site, local: string): string {
+export function contentIfReadable(site: Site, local: string): string {
   try {
     return contentOnDisk(site, local);
   } catch {
