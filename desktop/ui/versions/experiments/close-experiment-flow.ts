@@ -42,7 +42,7 @@ export class CloseExperimentFlow {
     const refusal = `Unable to apply "${label}" to Main until current changes are saved or reverted.`;
     const takesPart =
       this.experimentSteps.isMainActive(workdir) || this.experimentSteps.activeExperiment(workdir)?.getName() === name;
-    if (!takesPart) return { fate: 'none', decidedAt: Date.now(), refusal };
+    if (!takesPart) return { fate: 'none', known: new Map(), refusal };
     return this.switching.resolveSwitchDecision(workdir, { refusal });
   }
 

@@ -254,10 +254,12 @@ it.each([
 ])('drops nothing that was saved while %s found out whether it can be done', async (command, answers) => {
   await begin('Fog', { 'hull.png': 'fog' });
   workspace.write({ 'hull.png': 'spoilt' });
-  vi.spyOn(experiments, 'tryExperimentMerge').mockImplementationOnce(async () => {
-    // The times of files lag behind the clock by a tick of the system.
-    await new Promise((resolve) => setTimeout(resolve, 20));
+  // The disk's clock is behind, as that of a server can be.
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockReturnValue(now + 600_000);
+  vi.spyOn(experiments, 'tryExperimentMerge').mockImplementationOnce(() => {
     workspace.write({ 'hull.png': 'painted meanwhile' });
+    return Promise.resolve();
   });
   expect((await run(command, { name: 'Fog' }, answers)).outcome).toBe('stoppedEarly');
   expect([workspace.read(), active().getName()]).toEqual([{ 'hull.png': 'painted meanwhile' }, 'Fog']);
