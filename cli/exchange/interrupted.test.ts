@@ -35,7 +35,7 @@ async function restoreInPart({ root }: Workspace, hash: string, isDone?: (path: 
   const { writes, deletes, since, ground, isPlaced } = await planRestore(store, state, layersOf(version), 'hard');
   await standOn(store, state, ground, isPlaced);
   Object.assign(state, { stage: null, head: { hash, target: '' } });
-  noteUndertaking(store.folder, { mark: markOf(state), writes, deletes, since: since!, given });
+  noteUndertaking(store.folder, { mark: markOf(state), writes, deletes, since, given });
   if (!isDone) return;
   writeState(store, state);
   const part = { writes: writes.filter(([path]) => isDone(path)), deletes: deletes.filter(isDone) };

@@ -130,7 +130,7 @@ export function beginExperiment(state: State, name: string, description: string,
 }
 
 /** For changes of the state alone. */
-export const nothing: Plan = { writes: [], deletes: [] };
+export const nothing: Plan = { writes: [], deletes: [], since: { disk: 0, here: 0 } };
 
 /** Checks out an experiment, or Main when no name is given. */
 export async function useExperiment(input: {

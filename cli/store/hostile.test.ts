@@ -346,7 +346,7 @@ test('no thread reads or writes behind a link, however it got there', async () =
   using trap = await Trap.make();
   trap.keep('evil');
   const { folder } = trap.store;
-  const jobs = startPlacing({ root: trap.root, folder, since: undefined });
+  const jobs = startPlacing({ root: trap.root, folder, since: { disk: Date.now() + 1000, here: Date.now() } });
   const keeping = startKeeping({ root: trap.root, folder });
   const item = { type: 'F', hash: digestOf('evil'), size: 4, mtime: 0 };
   // Where there was a real folder a moment ago.

@@ -13,7 +13,7 @@ import { supplyStore } from './contents/supply.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
 import { planRestore, type Mode } from './working/plan-restore.ts';
-import type { Plan } from './working/working-copy.ts';
+import { markMoment, type Plan } from './working/working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
@@ -67,7 +67,7 @@ export function restoreReply({ writes, deletes }: Plan): ProtoCmdRestoreVersion 
 }
 
 /**
- * Restores one file, or all tracked files of a folder. Overwrites unsaved changes. The store may lack the content of an
+ * Restores one file, or all tracked files of a folder. Overwrites unsaved changes, but not what is saved meanwhile. The store may lack the content of an
  * untracked file: `supply` is where a server has it.
  */
 export function restoreItem(input: {
@@ -80,6 +80,7 @@ export function restoreItem(input: {
   const path = pathIn(store, input.path);
   const { supply } = input;
   return changeFiles(store, async (state) => {
+    const since = await markMoment(store.folder);
     const reader = new TreeReader(store.folder, true);
     const version = findVersion(state, input.target);
     const { tree } = version;
@@ -99,6 +100,6 @@ export function restoreItem(input: {
     if (!isRepository) await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
-    return { reply, plan: { writes, deletes: [], supply } };
+    return { reply, plan: { writes, deletes: [], since, supply } };
   });
 }

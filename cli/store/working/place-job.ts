@@ -36,7 +36,7 @@ export interface PlaceSetting {
   /** A folder with contents by hash, from which missing ones are taken: that of a server. */
   supply?: string | undefined;
   /** Files changed after this moment aren't overwritten. */
-  since: Moment | undefined;
+  since: Moment;
   /** Makes the files read-only or writable. By default each keeps the mode of the file that it replaces. */
   access?: 'read' | 'write';
   /** Writes one file after the other, as they are listed. By default, several threads share them. */

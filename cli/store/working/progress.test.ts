@@ -6,7 +6,7 @@ import { Workspace } from '../../testing.ts';
 import { openStore } from '../state/state.ts';
 import type { OnFile } from '../threads/tasks.ts';
 import { keepFiles } from './keep.ts';
-import { carryOut } from './working-copy.ts';
+import { carryOut, markMoment } from './working-copy.ts';
 
 test('progress follows the bytes, also within one file, and never goes back', async () => {
   using workspace = await Workspace.make();
@@ -33,7 +33,8 @@ test('progress follows the bytes, also within one file, and never goes back', as
   const paths = ['film.mov', 'new/trailer.mov', ...small.map(([path]) => path!)];
   const [kept] = await follow((onFile) => keepFiles(store, paths, onFile));
   rmSync(join(workspace.root, 'new'), { recursive: true });
-  const [left, shares] = await follow((onFile) => carryOut(store, { writes: [...kept], deletes: [], onFile }));
+  const since = await markMoment(store.folder);
+  const [left, shares] = await follow((onFile) => carryOut(store, { writes: [...kept], deletes: [], since, onFile }));
   assert.deepEqual(left, { lost: [], changed: [], fixed: [] });
   // Each film alone is more than a third of it.
   assert.ok(shares.filter((share) => share > 0.1 && share < 0.9).length > 5, shares.join(' '));

@@ -23,20 +23,14 @@ const isUntouched = (one: Stats, other: Stats): boolean =>
   one.ino === other.ino && one.size === other.size && one.mtimeMs === other.mtimeMs;
 
 /**
- * Replaces whatever is at `to`. Returns false, and leaves it, when it was changed after `since`; without `since` it is
- * always replaced. The path is never missing, except where files can't be exchanged atomically: there the old one is at
- * `aside` for a moment.
+ * Replaces whatever is at `to`. Returns false, and leaves it, when it was changed after `since`. The path is never missing,
+ * except where files can't be exchanged atomically: there the old one is at `aside` for a moment.
  */
-export function replaceUnlessChanged(
-  from: string,
-  to: DiskPath,
-  since: Moment | undefined,
-  aside: () => DiskPath,
-): boolean {
-  const found = since && statsAt(to);
-  if (since && isChangedSince(found, since)) return false;
+export function replaceUnlessChanged(from: string, to: DiskPath, since: Moment, aside: () => DiskPath): boolean {
+  const found = statsAt(to);
+  if (isChangedSince(found, since)) return false;
   const own = lstatSync(from);
-  if (!since || !own.isFile() || (found && !found.isFile())) {
+  if (!own.isFile() || (found && !found.isFile())) {
     move(from, to);
     return true;
   }
@@ -90,16 +84,16 @@ function exchange(one: string, other: DiskPath): boolean {
 }
 
 /** Deletes a file unless it was changed after `since`. It is at `aside` for a moment. */
-export function removeUnlessChanged(path: DiskPath, since: Moment | undefined, aside: string): boolean {
+export function removeUnlessChanged(path: DiskPath, since: Moment, aside: string): boolean {
   const isGone = setAside(path, since, () => aside);
   if (isGone) rmSync(aside, { force: true });
   return isGone;
 }
 
 /** Moves a file to `aside` unless it was changed after `since`. Where it can't be moved, it is deleted. */
-export function setAside(path: DiskPath, since: Moment | undefined, asideOf: () => DiskPath): boolean {
-  const found = since && statsAt(path);
-  if (since && isChangedSince(found, since)) return false;
+export function setAside(path: DiskPath, since: Moment, asideOf: () => DiskPath): boolean {
+  const found = statsAt(path);
+  if (isChangedSince(found, since)) return false;
   let aside: DiskPath = '';
   if (!found || found.isDirectory() || !attempt(() => renameSync(path, (aside = asideOf())))) {
     rmSync(path, { force: true });
