@@ -29,7 +29,8 @@ export class ReadContents {
 
   /** The hash of a file that had these stats before. */
   of = (local: string, stats: Stats): string => {
-    this.known ??= new Map(readCache<Cache>(this.work.store.folder, cacheName, layout)?.header.files);
+    const { folder } = this.work.store;
+    this.known ??= new Map(readCache<Cache>(folder, cacheName, layout)?.header.files);
     const stamp = stampOf(stats);
     const before = this.known.get(local);
     if (before?.[0] === stats.size && before[1] === stamp) {
@@ -37,7 +38,7 @@ export class ReadContents {
       return before[2];
     }
     const hash = contentAt(this.work.paths.absolute(local));
-    if (mayChangeUnseen(stats) || mayBeMapped(stats)) return hash;
+    if (mayChangeUnseen(stats, folder) || mayBeMapped(stats, folder)) return hash;
     this.now.set(local, [stats.size, stamp, hash]);
     this.isNew = true;
     return hash;

@@ -119,7 +119,7 @@ function restsSoon(path: PathLike): boolean {
  * disk may be full.
  */
 export class ObjectWriter {
-  private readonly folder: string;
+  readonly folder: string;
   /** Temporary paths by the final ones. */
   private readonly waiting = new Map<string, string>();
   private readonly renamed = new Set<string>();
@@ -155,13 +155,13 @@ export class ObjectWriter {
       const source = openSync(path, readFlags);
       try {
         const stats = fstatSync(source);
-        if (mayChangeUnseen(stats) && !(before && isSame(before, stats))) {
+        if (mayChangeUnseen(stats, this.folder) && !(before && isSame(before, stats))) {
           before = stats;
           letTickPass(stats);
           continue;
         }
         // Windows would ask for the right to change the file.
-        if (mayBeMapped(stats) && process.platform !== 'win32') fsyncSync(source);
+        if (mayBeMapped(stats, this.folder) && process.platform !== 'win32') fsyncSync(source);
         const count = this.waiting.size;
         const stored = stats.size > pieceSize ? this.putLarge(path, source) : this.putSmall(source, stats.size);
         const after = statsAt(path);

@@ -40,6 +40,8 @@ export type Known = [size: number, stamp: number, hash: string];
 
 export interface Comparison {
   readonly root: string;
+  /** The folder of the store. */
+  readonly folder: string;
   /** The trees of the current version and of the next one. */
   readonly head: string;
   readonly stage: string;
@@ -193,7 +195,7 @@ export function scanFolder(comparison: Comparison, path: string, last?: Seen, on
     } else {
       const [before, staged] = [fileIn(current, name), fileIn(next, name)];
       const known = contentOf(name, stats);
-      if (!known && mayChangeUnseen(stats)) seen.print = stamp = 0;
+      if (!known && mayChangeUnseen(stats, comparison.folder)) seen.print = stamp = 0;
       [state, hash] = compare(root, file, stats, staged, known);
       if (state && once.isStillIgnored(inner, stats)) [state, kind] = [ignored, kind.toLowerCase()];
       state |= stagedState(before, staged);

@@ -65,7 +65,7 @@ function fateOf(
   if (item && stats.mtimeMs === mtime) {
     if (item.type !== 'F' || (stats.size >= item.size && stats.blocks * 512 >= item.size)) return undefined;
     const whole = wholeOf(folder, item.hash, note.supply);
-    return !existsSync(whole) || isCutOff(place, whole) ? 'cut off' : undefined;
+    return !existsSync(whole) || isCutOff(folder, place, whole) ? 'cut off' : undefined;
   }
   return before.includes(stats.mtimeMs) && !isChangedSince(stats, note.since) ? 'older' : undefined;
 }

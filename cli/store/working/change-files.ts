@@ -242,5 +242,7 @@ function fateOf(root: string, path: string, item: Item | undefined, since: Momen
 }
 
 /** Whether a file is what a power cut has left of an item. */
-const isLeftover = (root: string, path: string, { type, hash }: Item): boolean =>
-  type === 'F' && isCutOff(diskPath(root, path), objectPath(storeAt(root).folder, hash));
+function isLeftover(root: string, path: string, { type, hash }: Item): boolean {
+  const { folder } = storeAt(root);
+  return type === 'F' && isCutOff(folder, diskPath(root, path), objectPath(folder, hash));
+}

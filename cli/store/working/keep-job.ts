@@ -50,7 +50,7 @@ function keepFile(writer: ObjectWriter, path: DiskPath): Kept {
   const { hash, size, stats } = stored;
   return {
     item: withMode({ type: 'F', hash, size, mtime: Math.trunc(stats.mtimeMs) }, stats.mode & 0o777),
-    known: mayChangeUnseen(stats) ? undefined : [size, stampOf(stats), hash],
+    known: mayChangeUnseen(stats, writer.folder) ? undefined : [size, stampOf(stats), hash],
   };
 }
 
