@@ -40,9 +40,10 @@ import {
   type VersionReference,
   type VersionSummary,
 } from '../../backend/index.ts';
-import { SingleFlight, WorkdirValue } from '../../core/index.ts';
+import { relativePath, SingleFlight, WorkdirValue } from '../../core/index.ts';
 import { LiveMap, LiveSet } from '../../widgets/index.ts';
 import { LastFailures } from './last-failures.ts';
+import { movedRules } from './moved-rules.ts';
 import { checkOwnStore } from './own-store.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
@@ -251,6 +252,16 @@ export class OvkWorkspaceService extends StoreEvents {
       const reply = await cmdUntrack(workdir, paths);
       tell(this.onExclude$, paths);
       return reply;
+    });
+  }
+
+  /** Lets what is tracked stay so, and what is left out too, though it has another path now. */
+  followMoved(workdir: string, moved: readonly [from: string, to: string][]): Promise<void> {
+    const ways = moved.map(([from, to]): [string, string] => [relativePath(workdir, from), relativePath(workdir, to)]);
+    return this.queueTask(workdir, async () => {
+      const rules = await this.requestIncludes(workdir);
+      const added = movedRules(rules, ways);
+      if (added.length) await cmdTrack(workdir, [...rules, ...added], true);
     });
   }
 

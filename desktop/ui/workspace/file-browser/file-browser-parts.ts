@@ -10,6 +10,7 @@ import { ItemDrag } from './item-drag.ts';
 import { ItemDrop } from './item-drop.ts';
 import { ItemFacts } from './item-facts.ts';
 import { ItemLayout } from './item-layout.ts';
+import { ItemMove } from './item-move.ts';
 import { ItemPictures } from './item-pictures.ts';
 import { ItemRename } from './item-rename.ts';
 import { ItemSelection } from './item-selection.ts';
@@ -32,6 +33,7 @@ export const fileBrowserParts = [
   ItemSelection,
   DirectoryListing,
   ItemCommands,
+  ItemMove,
   ItemClipboard,
   ItemRename,
   NewItem,

@@ -12,6 +12,7 @@ import { type BrowserItem, CreateWorkspaceFlow, extractDraggedPaths, isParentEnt
 import { BrowserLocation } from './browser-location.ts';
 import { DirectoryListing } from './directory-listing.ts';
 import { ItemDrag } from './item-drag.ts';
+import { ItemMove } from './item-move.ts';
 
 /** Takes in files that are dropped on the browser, after asking what is meant. */
 @Injectable()
@@ -24,6 +25,7 @@ export class ItemDrop {
   private readonly location = inject(BrowserLocation);
   private readonly listing = inject(DirectoryListing);
   private readonly itemDrag = inject(ItemDrag);
+  private readonly itemMove = inject(ItemMove);
 
   async dropOnSection(event: DragEvent): Promise<void> {
     const folder = this.location.activeNav().absPath;
@@ -66,7 +68,7 @@ export class ItemDrop {
 
   private transferEntries(paths: string[], folder: string, where: string): MenuTemplateItem[] {
     const transfer = async (move: boolean): Promise<void> => {
-      if (move) await this.systemService.moveFileViaFinderExplorer(paths, folder);
+      if (move) await this.itemMove.moveInto(folder, paths);
       else await this.systemService.copyFileViaFinderExplorer(paths, folder);
       this.listing.filesChanged();
     };
