@@ -93,6 +93,16 @@ it('tracks, ignores, and stops tracking', async () => {
   expect(healed.mock.calls).toEqual([[W]]);
 });
 
+it.each([
+  [['art', 'hull.png'], 'Tracking files.'],
+  [['art', 'cache/sky.png'], 'Tracking files. Ignored ones stay out of versions.'],
+  [['cache'], 'Ignored files stay out of versions.'],
+])('says what comes of tracking %o', async (paths, text) => {
+  (await makeWorkspace(W)).write({ '.xqignore': 'cache/\n', 'cache/sky.png': '1' });
+  await invoke('workspace.include-files', { paths }, { 'workspace.include-files.confirm': 'track' });
+  expect(lastTold()).toBe(text);
+});
+
 it('applies the other patterns when some fail, and looks again in any case', async () => {
   const scanned = vi.spyOn(store, 'status').mockResolvedValue(undefined);
   vi.spyOn(store, 'ignorePattern').mockImplementation(async (_workdir, pattern) => {
