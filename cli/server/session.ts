@@ -1,7 +1,8 @@
+import { dirname } from 'node:path';
 import { chosenCharset } from '../app-data.ts';
 import { Failure } from '../failure.ts';
 import { findTicket, trustedFingerprint } from './keyring.ts';
-import { isWithin } from '../paths.ts';
+import { isWithin, realPath } from '../paths.ts';
 import type { Settings } from '../settings.ts';
 import { parseAddress, type Address } from './address.ts';
 import { findClient, type Client } from './clients.ts';
@@ -79,10 +80,21 @@ export function inClient(settings: Settings): ClientSession {
   if (!settings.client) throw new Failure('noClientHere', `${settings.folder} doesn't belong to a client workspace.`);
   const client = findClient(session.server, settings.client);
   if (!client) throw new Failure('noClientHere', `The server has no client workspace "${settings.client}".`);
-  if (!isWithin(client.root, settings.folder))
+  if (!isWithin(client.root, settings.folder) || isNamedBelow(client, settings))
     throw new Failure(
       'clientElsewhere',
       `The client workspace "${client.name}" is in ${client.root}, not in ${settings.folder}.`,
     );
   return { ...session, client };
+}
+
+/**
+ * Whether the settings that name a client workspace lie deeper in it than its own. They came with a workspace that was moved
+ * or copied there: what the server has for this folder is something else.
+ */
+function isNamedBelow({ root }: Client, { client, sources }: Settings): boolean {
+  const named = sources.find(({ name, source }) => name === 'XQCLIENT' && source === 'config');
+  if (named?.value !== client) return false;
+  const top = dirname(realPath(named.path));
+  return isWithin(root, top) && !isWithin(top, root);
 }
