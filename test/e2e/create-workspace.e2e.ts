@@ -148,3 +148,26 @@ test('a workspace that is open gets a server, and the window knows it at once', 
   await page.getByRole('button', { name: /Saltmarsh ann localhost:1666/ }).waitFor();
   await page.getByRole('region', { name: 'Changelist default', exact: true }).waitFor();
 });
+
+test('a workspace on a server that was deleted gives way to one for oneself, which can be shared as well', async () => {
+  const { page } = program;
+  await place('Paper_fleet').click();
+  await page.getByRole('button', { name: /Paper_fleet ann localhost:1666/ }).waitFor();
+  rmSync(usual('Paper_fleet'), { recursive: true });
+  await place('Create...').click();
+  await page.getByRole('button', { name: 'For yourself' }).click();
+  await nameField().fill('Paper_fleet');
+  await createButton().click();
+  await isOpen('Paper_fleet');
+  await page.getByRole('button', { name: 'Want to collaborate?' }).waitFor();
+  await page.getByRole('button', { name: 'Want to collaborate?' }).click();
+  await page.getByRole('button', { name: 'Create a workspace', exact: true }).click();
+  await page.getByText('localhost:1666 — ann').click();
+  await page.getByRole('button', { name: 'Choose depot' }).click();
+  await page.getByRole('option', { name: 'depot' }).click();
+  await page.getByRole('button', { name: 'Choose stream' }).click();
+  await page.getByRole('option', { name: '//depot/main' }).click();
+  await page.getByRole('button', { name: 'Connect to XQ Server' }).click();
+  await page.getByRole('button', { name: 'Proceed' }).click();
+  await page.getByRole('button', { name: /Paper_fleet_ann ann localhost:1666/ }).waitFor();
+});

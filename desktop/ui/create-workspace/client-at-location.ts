@@ -22,14 +22,18 @@ function watchClientAt(folder: Signal<string>) {
   const clients = toSignal(news, { initialValue: new Map(servers.getClientsByRoot()) });
   servers.discoverSilently().catch(() => undefined);
 
-  const client = computed(() => {
-    const found = clients().get(canonicalPath(folder()))?.[0]?.client;
-    // Somebody may have deleted the folder since, to begin anew.
-    return found && fileExistsSync(folder()) ? found : undefined;
-  });
+  // Somebody may have deleted the folder since, to begin anew.
+  const known = computed(() => (fileExistsSync(folder()) && clients().get(canonicalPath(folder()))) || []);
   const config = resource({
-    params: () => (client() ? folder() : undefined),
+    params: () => (known().length ? folder() : undefined),
     loader: ({ params: workdir }) => cmdDescribeConfig({ workdir }).catch(() => undefined),
+  });
+  const client = computed(() => {
+    const settings = config.value();
+    const own = known().find((found) => found.client.getClient() === settings?.getClient());
+    // Versions without settings for any of these clients: somebody has made another workspace in the place of theirs.
+    const isOther = !own && settings && fileExistsSync(joinPath(folder(), '.orvik'));
+    return isOther ? undefined : (own ?? known()[0])?.client;
   });
   return {
     client,

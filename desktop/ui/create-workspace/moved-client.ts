@@ -60,9 +60,11 @@ export async function freeClientName(
   root: string,
 ): Promise<string> {
   const found = await clients.listClients({ workdir: '~', ...account }, { filter: name });
-  // One's own client in this very folder comes from a try that a later step has failed.
+  const settings = await cmdDescribeConfig({ workdir: root });
+  // One's own client in this very folder comes from a try that a later step has failed. One that the folder doesn't know is
+  // that of a workspace which was there before, and may have files checked out.
   const isOwn = (client: ProtoXQClientsResponse): boolean =>
-    isHomeOf(client, root) && client.getOwner() === account.xquser;
+    isHomeOf(client, root) && client.getOwner() === account.xquser && client.getClient() === settings.getClient();
   const taken = new Set(found.filter((client) => !isOwn(client)).map((client) => client.getClient()));
   if (!taken.has(name)) return name;
   const own = `${name}_${account.xquser}`;

@@ -5,12 +5,10 @@ import { NgIcon, provideIcons } from '@ng-icons/core';
 import { tablerFolders, tablerGitMerge, tablerRefresh } from '@ng-icons/tabler-icons';
 import { inSlices } from '../backend/index.ts';
 import { ServerConflicts } from '../compare/index.ts';
-import { ConsolidatedServerService } from '../connection/index.ts';
-import { CreateWorkspaceMode, CreateWorkspaceUIFlowService } from '../create-workspace/index.ts';
+import { CreateWorkspaceUIFlowService } from '../create-workspace/index.ts';
 import { TelemetryService } from '../telemetry/index.ts';
 import {
   AppButtonComponent,
-  canonicalPath,
   CommandId,
   counted,
   DiskNavigationService,
@@ -46,7 +44,6 @@ export class ProjectViewToolbarComponent {
   private readonly diskNavigation = inject(DiskNavigationService);
   private readonly serverConflicts = inject(ServerConflicts);
   private readonly state = inject(ProjectViewState);
-  private readonly servers = inject(ConsolidatedServerService);
   private readonly createWorkspaceUIFlow = inject(CreateWorkspaceUIFlowService);
   private readonly telemetryService = inject(TelemetryService);
   private readonly store = inject(OvkWorkspaceService);
@@ -117,20 +114,11 @@ export class ProjectViewToolbarComponent {
     void this.commands.run(CommandId.SessionLogin, { xqport: port || undefined, xquser: user || undefined });
   }
 
-  /** Joins the client that the folder belongs to, or offers all ways to one. */
   protected async openCreateClientModal(): Promise<void> {
     const { absPath, workspacePath } = this.diskNavigation.getCurrentNavigation();
     const workdir = workspacePath || absPath;
     this.telemetryService.convertWorkspace(workdir);
-    const [found] = this.servers.getClientsByRoot().get(canonicalPath(workdir)) ?? [];
-    if (!found) {
-      await this.createWorkspaceUIFlow.createXQWorkspaceAction(workdir);
-      return;
-    }
-    const { client, server: xqport } = found;
-    const mode = CreateWorkspaceMode.Existing;
-    const known = { xqport, xquser: client.getOwner(), clientName: client.getClient() };
-    await this.createWorkspaceUIFlow.openCreateWorkspaceDialog({ workdir, mode, ...known });
+    await this.createWorkspaceUIFlow.createXQWorkspaceAction(workdir);
   }
 
   protected inspectEnvironment(): void {

@@ -131,7 +131,11 @@ it('is still finding out about a workspace that has just got its server', async 
   server.initConnection = () => answered.promise;
   servers.clients.set('/ship', [{}]);
   servers.onUpdateClientList$.next();
-  expect([connection.facts().isXQWorkspace, connection.loading()]).toEqual([true, true]);
+  expect([connection.facts().isXQWorkspace, connection.loading()]).toEqual([false, true]);
   answered.resolve();
   await vi.waitFor(() => expect(connection.loading()).toBe(false));
+  // A local workspace that was made in the place of another one has no part in that one's client.
+  expect(connection.facts().isXQWorkspace).toBe(false);
+  server.tell('/ship', Connected);
+  expect(connection.facts().isXQWorkspace).toBe(true);
 });

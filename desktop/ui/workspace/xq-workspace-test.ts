@@ -9,11 +9,14 @@ export function isInXQClient(folder: string, clients: ClientsByRoot): boolean {
   return Boolean(clients.get(canonicalPath(folder))?.length);
 }
 
-/** Whether the folder belongs to a server: as a known client, or by its configuration file. */
+/**
+ * Whether the folder belongs to a server, by its settings. Where a client lives that they don't name, somebody has deleted its
+ * workspace and made a local one in its place.
+ */
 export async function isInXQWorkspace(folder: string, clients: ClientsByRoot): Promise<boolean> {
-  if (isInXQClient(folder, clients)) return true;
   const config = await cmdDescribeConfig({ workdir: folder }).catch(() => undefined);
   // The client workspace may begin further up. What it is called stands in the file that was found there.
-  if (config?.getGetxqconfigfile() && config.getClient()) return true;
+  const hasClient = !config || config.getClient() !== '';
+  if (hasClient && (config?.getGetxqconfigfile() || isInXQClient(folder, clients))) return true;
   return pathExists(joinPath(folder, (config && getEnvVarValue(config, 'XQCONFIG')) || USUAL_CONFIG_FILE));
 }
