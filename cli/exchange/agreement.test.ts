@@ -198,6 +198,26 @@ for (const [what, place] of [
     assert.deepEqual(await old.status(), { '.xqconfig': 1 });
   });
 
+for (const [what, place] of [
+  ['renamed', renameSync],
+  ['copied', (from: string, to: string) => cpSync(from, to, { recursive: true })],
+] as const)
+  test(`a workspace in a folder of a client workspace keeps its versions when that folder is ${what}`, async () => {
+    using team = await Team.makeSynced({ 'art/a': '1', 'art/b': '1' });
+    const { ann, env } = team;
+    const art = await Workspace.make(orvikHere(env), join(ann.root, 'art'));
+    art.write({ a: 'mine' });
+    const saved = await art.save('Mine');
+    const moved = new Workspace(orvikHere(env), join(ann.root, 'moved'));
+    place(art.root, moved.root);
+    // There, the server has none of them.
+    assert.equal((await moved.run('reconcile', 'files')).entriesList.length, 2);
+    assert.deepEqual(await moved.status(), {});
+    moved.remove('a', 'b');
+    await moved.run('restore', 'version', saved, '--mode=hard');
+    assert.deepEqual(moved.files(), { a: 'mine', b: '1' });
+  });
+
 test('the first version keeps the name that somebody gave it, and is based on what its stream has', async () => {
   const below = ['dev', 'try'].map((name) => ({
     path: `//depot/${name}`,
