@@ -4,7 +4,7 @@
 import { createHash } from 'node:crypto';
 import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { build } from 'esbuild';
+import { build, type Plugin } from 'esbuild';
 import { root } from '../setup.mjs';
 import { paintEnvironments } from './environments.ts';
 
@@ -35,6 +35,26 @@ for (const path of [
 const sources = hash.digest('hex');
 if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) process.exit();
 
+/**
+ * Expressions of the editor's that can read a line in countless ways, and try them all: one line of a stranger held the page for
+ * good. Here each letter has one meaning.
+ */
+const clearer = {
+  // In CSS, a letter after "\a" belongs to it or stands for itself.
+  '{1,6}\\\\s?': '+(?:\\\\s|(?![0-9a-fA-F]))',
+  // In Perl, "[" begins a class or stands for itself.
+  '(?:(?:\\[(?:\\\\]|[^\\]])+\\])|(?:\\\\\\/|[^\\]\\/]))*': '(?:\\[(?:\\\\.|[^\\\\\\]])+\\]|\\\\.|[^\\\\\\[\\]\\/])*',
+};
+const readClearly: Plugin = {
+  name: 'clearer expressions',
+  setup({ onLoad }) {
+    onLoad({ filter: /definitions.(css|less|scss|perl).\w+\.js$/ }, ({ path }) => {
+      const text = readFileSync(path, 'utf8');
+      return { contents: Object.entries(clearer).reduce((all, [old, own]) => all.replaceAll(old, () => own), text) };
+    });
+  },
+};
+
 const worker = (name: string): string => `monaco-editor/languages/features/${name}/${name}.worker.js`;
 const { outputFiles } = await build({
   absWorkingDir: root,
@@ -52,6 +72,7 @@ const { outputFiles } = await build({
   minify: true,
   format: 'esm',
   loader: { '.ttf': 'file' },
+  plugins: [readClearly],
   footer: { css: readFileSync(join(root, style), 'utf8') },
   logLevel: 'warning',
   write: false,
