@@ -108,7 +108,7 @@ export class OvkWorkspaceService extends StoreEvents {
         );
       const listing = await askUnchanged(() => cmdListVersions(workdir));
       const name = repo.getInfo()?.getWorkspace()?.getName() || null;
-      const record = { workdir, commondir: repo.getCommondir(), name, ...listing, fullVersions: new Map() };
+      const record = { workdir, commondir: repo.getCommondir(), name, ...listing };
       this._workspaces.set(workdir, record);
     } catch (error) {
       tell(this.onFinishRepoLoad$, new WorkdirValue(workdir, error));
@@ -279,15 +279,13 @@ export class OvkWorkspaceService extends StoreEvents {
     return Boolean(item?.getPathspec());
   }
 
-  /** One version with its items, described once for each load of the store; null when none is loaded. */
+  /**
+   * One version with its items; null when no store is loaded. It is described anew each time: what comes from the server
+   * changes versions, and they keep their hashes.
+   */
   async requestVersion(workdir: string, hash: string): Promise<VersionModel | null> {
-    const record = this._workspaces.get(workdir);
-    if (!record) return null;
-    const known = record.fullVersions.get(hash);
-    if (known?.Items.length) return known;
-    const version = await cmdDescribeVersion({ workdir, commondir: record.commondir, hash });
-    record.fullVersions.set(hash, version);
-    return version;
+    const commondir = this.getCommondir(workdir);
+    return commondir === null ? null : cmdDescribeVersion({ workdir, commondir, hash });
   }
 
   getRepoMetaData(workdir: string): Promise<ProtoRepository> {
