@@ -139,6 +139,24 @@ for (const before of ['checked out', 'renamed'])
       assert.deepEqual((await ann.run('list', 'exchanges')).pendingList, []);
     });
 
+test('a deleted file stays in its changelist where nothing new can be it', async () => {
+  using team = await Team.makeSynced({ 'hero.ts': 'logo.png', 'logo.png': 'logo', 'map.png': 'map' });
+  const { ann } = team;
+  const { changelist } = await ann.run('create', 'changelist');
+  await ann.run('checkout', '...', '--changelist', changelist);
+  ann.write({ 'hero.ts': '', 'notes.txt': 'new' });
+  ann.remove('logo.png');
+  renameSync(join(ann.root, 'map.png'), join(ann.root, 'world.png'));
+  await ann.run('reconcile', 'included');
+  assert.deepEqual(await openIn(ann), [
+    ['default', 'move/delete', 'map.png'],
+    ['default', 'add', 'notes.txt'],
+    ['default', 'move/add', 'world.png'],
+    [changelist, 'edit', 'hero.ts'],
+    [changelist, 'delete', 'logo.png'],
+  ]);
+});
+
 test('a file that was renamed and then checked out takes its old name into its changelist', async () => {
   using team = await Team.make({ old: '1' });
   const { ann } = team;
