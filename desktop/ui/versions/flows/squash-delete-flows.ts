@@ -36,9 +36,11 @@ export class SquashDeleteFlows {
   /** Asks first, and answers with what squashes then; with nothing when it must not be. */
   async askToSquash(workdir: string, target: string): Promise<(() => Promise<boolean>) | undefined> {
     const known = new Set(this.hashesOf(workdir));
+    const isCurrent = target === this.ovkWorkspaceService.getHead(workdir)?.hash;
     if (target === CURRENT_CHANGES)
       this.stop(VersionResult.Refused, `Cannot squash to current changes for workspace at ${workdir}.`);
-    else if (await this.decisionBroker.decide(squashGate(target))) return () => this.squash(workdir, target, known);
+    else if (await this.decisionBroker.decide(squashGate(target, isCurrent)))
+      return () => this.squash(workdir, target, known);
     else this.stop(VersionResult.Cancelled);
     return undefined;
   }

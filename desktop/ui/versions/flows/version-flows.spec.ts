@@ -236,6 +236,18 @@ it('deletes one version, and then all others', async () => {
   ]);
 });
 
+it('says before a squash whose files will be on disk', async () => {
+  const first = await begin();
+  const second = await createVersion('Second', { 'hull.png': 'two' });
+  const asked = async (target: string): Promise<boolean> => {
+    const { decision } = await invoke('workspace.squash-version', { target }, {});
+    return decision!.prompt.endsWith('Your files become those of this version, too; only unsaved changes stay.');
+  };
+  expect([await asked(first), await asked(second)]).toEqual([true, false]);
+  await invoke('workspace.squash-version', { target: first }, squash);
+  expect([messages(), workspace.read()]).toEqual([['First'], { 'hull.png': 'one' }]);
+});
+
 it('shows the changes against the version that is the current one after a deletion', async () => {
   await begin({ 'hull.png': 'one', 'sail.png': 'one' });
   const hash = await createVersion('Second', { 'hull.png': 'two' });

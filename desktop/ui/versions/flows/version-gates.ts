@@ -112,11 +112,10 @@ export function discardAddedFilesGate(paths: string[]): DecisionGate {
   };
 }
 
-export const squashGate = (target: string): DecisionGate => ({
+export const squashGate = (target: string, isCurrent: boolean): DecisionGate => ({
   id: 'workspace.squash-version.confirm',
   title: 'Squash Version',
-  prompt:
-    'This will remove all other versions from your timeline. Make sure you have submitted the changes you want to keep. This cannot be undone.',
+  prompt: `This will remove all other versions from your timeline. Make sure you have submitted the changes you want to keep. This cannot be undone.${isCurrent ? '' : ' Your files become those of this version, too; only unsaved changes stay.'}`,
   facts: { target },
   options: [
     destructive({
