@@ -255,3 +255,18 @@ it('brings a shelf into an experiment of its own', async () => {
     null,
   ]);
 });
+
+it('names the files of a shelf that its experiment leaves out', async () => {
+  for (const name of ['boat.txt', 'crab.txt']) await edit(ann, name, 'sails\n');
+  const shelf = await shelve();
+  writeFileSync(join(bob, '.xqignore'), '.xqignore\ncrab.txt\n');
+  const begun = flows.unshelveToExperimentUIFlow(bob, shelf);
+  await action(0);
+  await begun;
+  const number = shelf.getChange();
+  expect([told(), read(bob, 'boat.txt'), read(bob, 'crab.txt')]).toEqual([
+    [`Created experiment "${number}" from @${number}. Keep the shelf: the experiment lacks ${crab}`],
+    'sails\n',
+    'crab.txt\n',
+  ]);
+});
