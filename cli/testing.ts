@@ -20,6 +20,7 @@ import * as schema from '../common/schema/index.ts';
 import { commands } from './commands/index.ts';
 import { failureOf } from './failure.ts';
 import { findCommand, parse } from './grammar.ts';
+import { beginRun } from './store/disk/lock.ts';
 
 /** What a framed run answered: the record and its name, or the failure. */
 export interface Answer {
@@ -92,6 +93,7 @@ export function orvikHere(env: NodeJS.ProcessEnv): Orvik {
 async function perform(env: NodeJS.ProcessEnv, args: string[]): Promise<Answer> {
   const before = { ...process.env };
   Object.assign(process.env, env);
+  beginRun();
   try {
     const command = findCommand(commands, args)!;
     const reply: any = await command.run(parse(command, args).input as never, () => {});

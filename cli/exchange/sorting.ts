@@ -10,6 +10,7 @@ import { currentLayers } from '../store/state/ground.ts';
 import type { State } from '../store/state/model.ts';
 import { runsAlike, TreeReader, unlessLost } from '../store/contents/tree.ts';
 import { neededContents } from '../store/storage.ts';
+import { isChangedSince, type Moment } from '../store/working/swap.ts';
 import { contentAt, itemOf, runsOnPurpose } from './agreement/server-contents.ts';
 import { readNotes, writeNotes, type ConflictSet, type LocalConflict } from './notes.ts';
 import { ownRepositories } from './own-repositories.ts';
@@ -30,9 +31,9 @@ export interface Sorted {
 
 /**
  * Compares the files on disk with the plan of a sync. One with neither the old nor the new revision has local changes:
- * unless somebody has chosen a side for each of these, the sync fails here.
+ * unless somebody has chosen a side for each of these, the sync fails here. A forced one replaces what was there at the `choice`.
  */
-export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Wanted): Sorted {
+export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Wanted, choice: Moment): Sorted {
   const isForced = wanted.force ? replacedByForce(work, state, wanted) : () => false;
   const sorted: Sorted = { changed: [], same: [], kept: [] };
   const notes = readNotes(work.store);
@@ -60,7 +61,7 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
     else if (
       !mine ||
       ((mine === had?.hash || mine === theirs) && !runsOnPurpose(work, stats!, had, to)) ||
-      isForced(local, had, mine)
+      (isForced(local, had, mine) && !isChangedSince(stats, choice))
     )
       sorted.changed.push(step);
     else {

@@ -13,7 +13,7 @@ import { supplyStore } from './contents/supply.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
 import { versionItem } from './version-items.ts';
 import { planRestore, type Mode } from './working/plan-restore.ts';
-import { markMoment, type Plan } from './working/working-copy.ts';
+import { choiceBefore, markMoment, type Plan } from './working/working-copy.ts';
 
 const modes: readonly string[] = ['safe', 'hard', 'keep-new'] satisfies Mode[];
 
@@ -80,7 +80,7 @@ export function restoreItem(input: {
   const path = pathIn(store, input.path);
   const { supply } = input;
   return changeFiles(store, async (state) => {
-    const since = await markMoment(store.folder);
+    const since = choiceBefore(await markMoment(store.folder));
     const reader = new TreeReader(store.folder, true);
     const version = findVersion(state, input.target);
     const { tree } = version;

@@ -36,6 +36,17 @@ const reasons: Record<number, string> = {
 /** The codes of a damaged database. A single wrong letter can also say that it is read-only. */
 const damages = [8, 11, 26];
 
+/** When this run began to wait for others. Less than a second doesn't count: nobody saves so soon after a click. */
+let waitingSince: number | undefined;
+
+/** For how many milliseconds this run has been waiting, or doing what it had waited for. */
+export const sinceWaiting = (): number => (waitingSince === undefined ? 0 : Date.now() - waitingSince);
+
+/** For whoever gives several commands in one process: each is a run of its own. */
+export function beginRun(): void {
+  waitingSince = undefined;
+}
+
 /** The folders that this process has locked. */
 const held = new Set<string>();
 
@@ -56,10 +67,12 @@ export function takeLock(folder: string, isMended = false): Lock {
   // Not imported above: it loads slowly, and most runs only read.
   const { DatabaseSync } = process.getBuiltinModule('node:sqlite');
   let database: DatabaseSync | undefined;
+  const begun = Date.now();
   try {
     const timeout = Math.max(0, Math.min(patience, deadline - Date.now()));
     const lock = (database = new DatabaseSync(path, { timeout }));
     lock.exec('BEGIN EXCLUSIVE');
+    if (Date.now() - begun > 1000) waitingSince ??= begun;
     held.add(folder);
     return {
       commit: () => lock.exec('COMMIT'),

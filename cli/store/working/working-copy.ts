@@ -8,6 +8,7 @@ import { asideFolder, asidePath, dropAside, isAnyAside, putBack } from './aside.
 import { digestOf, hashFile } from '../disk/digest.ts';
 import { diskPath, type DiskPath } from '../../disk-names.ts';
 import { presentTime, statsAt, temporaryPath } from '../disk/files.ts';
+import { sinceWaiting } from '../disk/lock.ts';
 import type { OnFile } from '../threads/tasks.ts';
 import { clearPlace, firstFile, isFree, isOpen } from './free-places.ts';
 import { fillNewFolders, pathsOf, placeRest, type NewFolders } from './new-folders.ts';
@@ -58,6 +59,12 @@ export async function markMoment(folder: string): Promise<Moment> {
   const moment: Moment = { disk: presentTime(folder), here: Date.now() };
   await new Promise((resolve) => setTimeout(resolve, 15));
   return moment;
+}
+
+/** The moment of the choice to discard changes: this run may have waited for others since, and what is saved later isn't meant. */
+export function choiceBefore({ disk, here }: Moment): Moment {
+  const waited = sinceWaiting();
+  return { disk: disk - waited, here: here - waited };
 }
 
 /** Whether a file on disk equals an item. False if it can't be read. */
