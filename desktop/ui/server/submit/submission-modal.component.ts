@@ -100,10 +100,23 @@ export class SubmissionModalComponent {
   protected async submit(): Promise<void> {
     if (!this.canSubmit() || this.isWriting()) return;
     this.errorMessage.set('');
+    if (await this.hasGrown()) {
+      this.errorMessage.set('More files are in this changelist by now. Look through them, then submit.');
+      return;
+    }
     // What was only proposed is not the changelist's own yet.
     const isChanged = this.changeDescription() !== this.ownDescription;
     if (!this.isDefault && isChanged && !(await this.writeDescription())) return;
     this.close(true);
+  }
+
+  /** Another window, a terminal or an assistant may have checked out files, of which this one knows nothing. */
+  private async hasGrown(): Promise<boolean> {
+    const seen = new Set(this.files().map(({ path }) => path));
+    this.isWriting.set(true);
+    await this.xqChangelistService.requestPendingChangelists(this.data.cwd);
+    this.isWriting.set(false);
+    return this.files().some(({ path }) => !seen.has(path));
   }
 
   protected cancel(): void {
