@@ -266,13 +266,21 @@ test('names that no server can have are named, and a moved file goes back whole'
   const { ann } = team;
   await ann.run('sync', 'changelist', '--rebase');
   if (process.platform !== 'win32') {
-    const odd = [join(ann.root, 'back\\slash'), Buffer.concat([Buffer.from(join(ann.root, 'old ')), Buffer.of(0xe9)])];
+    const folder = join(ann.root, 'odd');
+    mkdirSync(folder);
+    const odd = [join(folder, 'back\\slash'), Buffer.concat([Buffer.from(join(folder, 'old ')), Buffer.of(0xe9)])];
     for (const name of odd) writeFileSync(name, 'x');
-    const { skippedList } = await ann.run('reconcile', 'included');
-    assert.deepEqual(
-      skippedList.map(({ reason }: any) => reason),
-      [13, 13],
-    );
+    for (const command of [
+      ['reconcile', 'included'],
+      ['checkout', 'odd'],
+    ]) {
+      const { skippedList } = await ann.run(...command);
+      assert.deepEqual(
+        skippedList.map(({ reason }: any) => reason),
+        [13, 13],
+        command.join(' '),
+      );
+    }
     for (const name of odd) rmSync(name);
   }
   renameSync(join(ann.root, 'same'), join(ann.root, 'moved'));

@@ -1,3 +1,4 @@
+import { isText } from '../disk-names.ts';
 import type { Client } from './clients.ts';
 import type { Server } from './db.ts';
 import { decodeName, encodeName } from './depots.ts';
@@ -116,3 +117,7 @@ const unsafeOnWindows = /[<>:"|?*]|[. ](?:\/|$)|(?:^|\/)(?:con|prn|aux|nul|com\d
 export function isSafePath(path: string): boolean {
   return !unsafe.test(path) && !isTooLong(path) && !(process.platform === 'win32' && unsafeOnWindows.test(path));
 }
+
+/** Whether the server can hold a file of this name. Our own files pass too: they need no warning. */
+export const hasUsableName = (local: string): boolean =>
+  isText(local) && (isSafePath(local) || /(?:^|\/)\.(?:orvik|xqconfig)(?:\/|$)/i.test(local));
