@@ -32,9 +32,11 @@ class WindowsDisk {
   inUse = '';
   /** The name of one that some program reads and lets others move or delete, but not the folder that it lies in. */
   shared = '';
+  /** The names of files that some program lets nobody else open, such as those of a database. */
+  closed: readonly string[] = [];
 
   constructor() {
-    const isInUse = (path: PathLike): boolean => basename(path.toString()) === this.inUse;
+    const isInUse = (path: PathLike): boolean => [this.inUse, ...this.closed].includes(basename(path.toString()));
     const holdsShared = (path: PathLike): boolean =>
       this.shared !== '' &&
       statSync(path).isDirectory() &&
@@ -45,7 +47,9 @@ class WindowsDisk {
       (file: number): void =>
         read.has(file) ? refuse() : call(file);
     Object.assign(fs, {
-      openSync(path: PathLike, flags: string | number = 'r', mode?: number) {
+      openSync: (path: PathLike, flags: string | number = 'r', mode?: number) => {
+        if (this.closed.includes(basename(path.toString())))
+          throw Object.assign(new Error('EBUSY: resource busy or locked'), { code: 'EBUSY' });
         const reads = flags === 'r' || (typeof flags === 'number' && !(flags & 3));
         if (!reads && isReadOnly(path)) refuse();
         const file = real.openSync(path, flags, mode);
@@ -91,6 +95,21 @@ describe('on the disks of Windows', { skip: platform === 'win32' }, () => {
     await workspace.save('second');
     await workspace.run('restore', 'version', first, '--mode=hard');
     assert.deepEqual(workspace.files(), { large: large('1'), small: '1' });
+  });
+
+  test('a database that is running stops no version of other files', async () => {
+    using workspace = await Workspace.make();
+    using disk = new WindowsDisk();
+    workspace.write({ 'shop.mdf': '1', map: '1' });
+    await workspace.save('first');
+    workspace.write({ 'shop.mdf': '2', 'shop.ldf': '2', map: '2' });
+    disk.closed = ['shop.mdf', 'shop.ldf'];
+    await workspace.save('second');
+    assert.deepEqual(Object.keys(await workspace.status()).sort(), ['shop.ldf', 'shop.mdf']);
+    workspace.write({ map: '3' });
+    assert.match(await workspace.failure('restore', 'version', 'HEAD', '--mode=keep-new'), /shop\.mdf/);
+    disk.closed = [];
+    assert.deepEqual(workspace.files(), { 'shop.mdf': '2', 'shop.ldf': '2', map: '2' });
   });
 
   test('a folder in place of a file that is checked out is never submitted as an empty one', async () => {

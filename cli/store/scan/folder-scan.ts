@@ -260,8 +260,8 @@ function compare(
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === 'ENOENT') return [0, ''];
-    // An unreadable file counts as changed, so that nothing overwrites it.
-    if (code === 'EACCES' || code === 'EPERM') return [Bit.modifiedHash, ''];
+    // An unreadable file counts as changed, so that nothing overwrites it. EBUSY: on Windows a program can keep one to itself.
+    if (code === 'EACCES' || code === 'EPERM' || code === 'EBUSY') return [Bit.modifiedHash, ''];
     throw error;
   }
 }

@@ -10,7 +10,7 @@ import { withMode, type Item } from '../contents/tree.ts';
 
 /**
  * The outcome for one path: its item, with an entry for the scan cache. Nothing when the file has gone, "busy" when it
- * kept changing while it was read.
+ * kept changing while it was read, or the program that uses it lets nobody else do so.
  */
 export type Kept = { item: Item; known: Known | undefined } | 'busy' | undefined;
 
@@ -39,7 +39,9 @@ function keep(writer: ObjectWriter, path: DiskPath): Kept {
     if (stats.isDirectory()) return undefined;
     return stats.isSymbolicLink() ? keepLink(writer, path) : keepFile(writer, path);
   } catch (error) {
-    if (['ENOENT', 'ENOTDIR', 'EISDIR'].includes((error as NodeJS.ErrnoException).code!)) return undefined;
+    const { code } = error as NodeJS.ErrnoException;
+    if (['ENOENT', 'ENOTDIR', 'EISDIR'].includes(code!)) return undefined;
+    if (code === 'EBUSY') return 'busy';
     throw error;
   }
 }
