@@ -53,7 +53,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
     }
     // Refuses files of another workspace, also where nothing is written.
     for (const { place } of settled) work.inStore(place.local);
-    if (input.theirs) settled.push(...moveBack(work, givenUp(work, settled)));
+    if (input.theirs) for (const each of moveBack(work, givenUp(work, settled))) settled.push(each);
     contents.settle();
     await openMerged(work, state, settled, since);
     return settled;
