@@ -2,8 +2,10 @@ import { ProtoCmdCopyStream, ProtoCmdMergeStream, ProtoXQIntegrateResponse } fro
 import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import type { PlainReply, Report } from '../reply.ts';
+import { nameOf } from '../server/changelists.ts';
 import { ContentWriter } from '../server/contents.ts';
 import { baseOf, isUntouched, waitingIn } from '../server/interchange.ts';
+import { openFiles } from '../server/opened.ts';
 import { findOpenStream, followed, following, isSparse, putOpenStream } from '../server/open-stream.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import type { Site } from '../server/site.ts';
@@ -77,6 +79,9 @@ export async function mergeStream(input: Input, report: Report): Promise<PlainRe
     return { taken: found, streamSpecUpdated: newest > reached };
   });
   const needsResolve = taken.some(({ resolves }) => resolves.some(isWaiting));
+  // Files that were checked out stay in their changelists.
+  const open = openFiles(work);
+  const others = new Set(taken.flatMap((file) => open.get(file.open.path)?.change || []));
   const body = {
     source: from.path,
     stream: to.path,
@@ -84,6 +89,7 @@ export async function mergeStream(input: Input, report: Report): Promise<PlainRe
     needsResolve,
     streamSpecUpdated,
     totalFileCount: taken.length,
+    otherChangelists: Array.from(others, nameOf),
   };
   const record = fill(new ProtoCmdMergeStream(), {
     source: from.path,

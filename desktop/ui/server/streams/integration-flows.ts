@@ -9,6 +9,7 @@ import {
   InteractionMode,
   LoadingOverlayService,
   newsOf,
+  someOf,
   type StreamedBody,
 } from '../../core/index.ts';
 import {
@@ -29,7 +30,7 @@ import { StreamResult, StreamSteps } from './stream-steps.ts';
 interface Integrated {
   result: StreamResult;
   count: number;
-  /** Tells the person; empty when a dialog does. */
+  /** Tells the person; after conflicts, what their dialog didn't. */
   text: string;
 }
 
@@ -59,7 +60,8 @@ export class IntegrationFlows {
     });
     if (!merged) return this.streamSteps.end(StreamResult.Failed);
     this.streamSteps.end(merged.result, { stream: source, integratedFileCount: merged.count });
-    if (merged.result === StreamResult.NeedsResolve) return this.settleConflicts(workdir, currentStream, source);
+    if (merged.result === StreamResult.NeedsResolve)
+      return this.settleConflicts(workdir, currentStream, source, merged.text);
     this.steps.inform(merged.text);
     if (merged.result !== StreamResult.AlreadyUpToDate)
       await this.offerSubmit(mergeDown, workdir, source, currentStream);
@@ -167,7 +169,12 @@ export class IntegrationFlows {
     ]);
   }
 
-  private async settleConflicts(workdir: string, currentStream: string, source: string): Promise<boolean> {
+  private async settleConflicts(
+    workdir: string,
+    currentStream: string,
+    source: string,
+    text: string,
+  ): Promise<boolean> {
     const isSettled = await this.serverConflicts.settle({
       cwd: workdir,
       title: '',
@@ -175,6 +182,7 @@ export class IntegrationFlows {
     });
     if (!(await this.steps.attempt(() => this.xqConflictsService.requestConflicts(workdir))))
       return this.streamSteps.end(StreamResult.Failed);
+    if (isSettled && text) this.steps.inform(text);
     if (isSettled) await this.offerSubmit(mergeDown, workdir, source, currentStream);
     return true;
   }
@@ -233,6 +241,8 @@ function describeMerge(reply: StreamedBody, current: string, source: string): In
       count,
       text: `Moved ${current} forward to ${source}. No files changed — the stream spec is open in the default changelist; submit it to keep the move.`,
     };
-  if (reply['needsResolve']) return { result: StreamResult.NeedsResolve, count, text: '' };
-  return { result: StreamResult.Merged, count, text: reviewText('Merged', count, source) };
+  const others = ((reply['otherChangelists'] ?? []) as string[]).map((change) => `@${change}`);
+  const more = others.length ? `Submit ${someOf(others)} as well: files that were checked out are still there.` : '';
+  if (reply['needsResolve']) return { result: StreamResult.NeedsResolve, count, text: more };
+  return { result: StreamResult.Merged, count, text: `${reviewText('Merged', count, source)} ${more}`.trim() };
 }

@@ -102,6 +102,23 @@ it('merges down and copies up between neighbours, and says why where it can not'
   expect(readFileSync(join(ann, 'boat.txt'), 'utf8')).toBe('sails\n');
 });
 
+it('names the changelists beside the default one in which a merge has files', async () => {
+  await goTo(dev);
+  await opened(merge(dev, main));
+  await submit('Branch');
+  await goTo(main);
+  for (const name of ['boat.txt', 'crab.txt']) await edit(name, 'sails\n');
+  await submit('Sails');
+  await goTo(dev);
+  await TestBed.inject(XQOpenedService).checkout(ann, ['boat.txt']);
+  const changelists = TestBed.inject(ChangelistsService);
+  const { cl } = (await changelists.moveOpenFilesToNewPendingChangelist(ann, [`${dev}/boat.txt`]))!;
+  expect(await opened(merge(dev, main))).toMatchObject({ streamResult: 'merged', integratedFileCount: 2 });
+  expect(lastWord()).toBe(
+    `Merged 2 file(s) from ${main}. Review and submit the default changelist. Submit @${cl} as well: files that were checked out are still there.`,
+  );
+});
+
 it('shows what has come with a merge once its conflicts are settled', async () => {
   await goTo(dev);
   await opened(merge(dev, main));
