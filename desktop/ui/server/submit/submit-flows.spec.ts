@@ -336,6 +336,14 @@ it('goes on with a sync and a submit once a lost session is renewed', async () =
   expect(shown).toContain('Success. Fetching metadata...');
 });
 
+it('names the tracked files that it could not open', async () => {
+  writeFileSync(join(ann, 'odd\\name.png'), 'new');
+  writeFileSync(join(ann, 'new.png'), 'new');
+  await TestBed.inject(OvkWorkspaceService).include(ann, ['.']);
+  expect((await run('reconcile.included', {})).details).toMatchObject({ reconciledCount: 1 });
+  expect(told(1)).toEqual(['1 file reconciled. Left out: odd\\name.png']);
+});
+
 it('opens what was changed offline, in each of its ways', async () => {
   replaceFile(join(ann, 'boat.png'), 'sails');
   writeFileSync(join(ann, 'new.png'), 'new');
