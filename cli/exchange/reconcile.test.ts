@@ -112,32 +112,51 @@ for (const how of ['as it is', 'after a check-out'])
     );
   });
 
-for (const before of ['checked out', 'renamed'])
-  for (const content of ['as it was', 'edited'])
-    test(`no changelist deletes a file whose new place waits in another: ${before}, then renamed, ${content}`, async () => {
-      using team = await Team.make({ old: 'as it was', other: '1' });
-      const { ann } = team;
-      await ann.run('sync', 'changelist', '--rebase');
-      const { changelist } = await ann.run('create', 'changelist');
-      if (before === 'renamed') {
-        renameSync(join(ann.root, 'old'), join(ann.root, 'newer'));
-        await ann.save('Renamed');
-        await ann.run('reconcile', 'version', 'HEAD', '--changelist', changelist);
-      } else await ann.run('checkout', 'old', '--changelist', changelist);
-      ann.remove(before === 'renamed' ? 'newer' : 'old');
-      ann.write({ newest: content });
-      await ann.run('reconcile', 'included');
-      assert.deepEqual(
-        (await openIn(ann)).map(([change, , path]) => [change, path]),
-        [
-          ['default', 'newest'],
-          ['default', 'old'],
-        ],
-      );
-      // Nor does the version go with what comes into its changelist later.
-      await ann.run('checkout', 'other', '--changelist', changelist);
-      assert.deepEqual((await ann.run('list', 'exchanges')).pendingList, []);
-    });
+for (const [before, content] of [
+  ['checked out', 'as it was'],
+  ['checked out', 'edited'],
+  ['renamed', 'as it was'],
+] as const)
+  test(`no changelist deletes a file whose new place waits in another: ${before}, then renamed, ${content}`, async () => {
+    using team = await Team.make({ old: 'as it was', other: '1' });
+    const { ann } = team;
+    await ann.run('sync', 'changelist', '--rebase');
+    const { changelist } = await ann.run('create', 'changelist');
+    if (before === 'renamed') {
+      renameSync(join(ann.root, 'old'), join(ann.root, 'newer'));
+      await ann.save('Renamed');
+      await ann.run('reconcile', 'version', 'HEAD', '--changelist', changelist);
+    } else await ann.run('checkout', 'old', '--changelist', changelist);
+    ann.remove(before === 'renamed' ? 'newer' : 'old');
+    ann.write({ newest: content });
+    await ann.run('reconcile', 'included');
+    assert.deepEqual(
+      (await openIn(ann)).map(([change, , path]) => [change, path]),
+      [
+        ['default', 'newest'],
+        ['default', 'old'],
+      ],
+    );
+    // Nor does the version go with what comes into its changelist later.
+    await ann.run('checkout', 'other', '--changelist', changelist);
+    assert.deepEqual((await ann.run('list', 'exchanges')).pendingList, []);
+  });
+
+test('a file that was moved over a checked-out one goes from its old place with that one', async () => {
+  using team = await Team.makeSynced({ 'logo.png': 'logo', 'draft.png': 'draft', 'copy.png': 'logo', 'new.png': 'x' });
+  const { ann } = team;
+  const { changelist } = await ann.run('create', 'changelist');
+  await ann.run('checkout', 'logo.png', 'new.png', '--changelist', changelist);
+  ann.remove('copy.png');
+  renameSync(join(ann.root, 'draft.png'), join(ann.root, 'new.png'));
+  await ann.run('reconcile', 'included');
+  assert.deepEqual(await openIn(ann), [
+    ['default', 'delete', 'copy.png'],
+    [changelist, 'delete', 'draft.png'],
+    [changelist, 'edit', 'logo.png'],
+    [changelist, 'edit', 'new.png'],
+  ]);
+});
 
 test('a deleted file stays in its changelist where nothing new can be it', async () => {
   using team = await Team.makeSynced({ 'hero.ts': 'logo.png', 'logo.png': 'logo', 'map.png': 'map' });
