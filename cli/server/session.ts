@@ -1,8 +1,9 @@
-import { dirname } from 'node:path';
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { chosenCharset } from '../app-data.ts';
 import { Failure } from '../failure.ts';
 import { findTicket, trustedFingerprint } from './keyring.ts';
-import { isWithin, realPath } from '../paths.ts';
+import { isWithin, storeName } from '../paths.ts';
 import type { Settings } from '../settings.ts';
 import { parseAddress, type Address } from './address.ts';
 import { findClient, type Client } from './clients.ts';
@@ -89,12 +90,12 @@ export function inClient(settings: Settings): ClientSession {
 }
 
 /**
- * Whether the settings that name a client workspace lie deeper in it than its own. They came with a workspace that was moved
- * or copied there: what the server has for this folder is something else.
+ * Whether the settings that name a client workspace lie deeper in it than its own, beside versions. They came with a workspace
+ * that was moved or copied there: what the server has for this folder is something else.
  */
 function isNamedBelow({ root }: Client, { client, sources }: Settings): boolean {
   const named = sources.find(({ name, source }) => name === 'XQCLIENT' && source === 'config');
   if (named?.value !== client) return false;
-  const top = dirname(realPath(named.path));
-  return isWithin(root, top) && !isWithin(top, root);
+  const top = dirname(named.path);
+  return isWithin(root, top) && !isWithin(top, root) && existsSync(join(top, storeName));
 }
