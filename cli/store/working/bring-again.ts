@@ -76,7 +76,8 @@ function wholeOf(folder: string, hash: string, supply: string | undefined): stri
 }
 
 /** The stats of the nearest folder that is there. */
-function folderAround(root: string, path: string): ReturnType<typeof statsAt> {
+export function folderAround(root: string, path: string): ReturnType<typeof statsAt> {
   const folder = dirname(path);
-  return statsAt(diskPath(root, folder)) ?? (folder === '.' ? undefined : folderAround(root, folder));
+  const stats = statsAt(diskPath(root, folder));
+  return stats?.isDirectory() ? stats : folder === '.' ? undefined : folderAround(root, folder);
 }
