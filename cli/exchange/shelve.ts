@@ -9,6 +9,7 @@ import { fileRecord } from '../server/replies/changelists.ts';
 import { putResolve, resolvesOf } from '../server/resolves.ts';
 import { dropShelf, keeperOf, putShelved, shelvedFiles, type ShelvedFile } from '../server/shelves.ts';
 import type { CommandLine } from '../settings.ts';
+import { basedAsCopied } from './old-copies.ts';
 import { checkSent } from './sent.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { typeFor, uploadFiles } from './upload.ts';
@@ -37,7 +38,7 @@ export async function shelve(input: Input): Promise<ProtoCmdShelveChangelist> {
       );
   };
   const shelved = await inAgreement(work, async (state) => {
-    const files = chosenFiles(work, change, input.files);
+    const files = basedAsCopied(work, chosenFiles(work, change, input.files));
     checkNeighbours(work, files);
     check();
     checkSent(work, state, change, files);
