@@ -1,5 +1,5 @@
 import { command } from '../grammar.ts';
-import { agreeIfNeeded, agreeIfPossible, tellOfServerFiles, placing, supplyFor, restoring } from './agreement.ts';
+import { agreeIfNeeded, agreeIfPossible, closeIgnored, placing, supplyFor, restoring } from './agreement.ts';
 
 const stageOptions = {
   'stage-name': { value: 'NAME', help: 'There is one stage, called main.' },
@@ -66,7 +66,7 @@ export const storeCommands = [
     words: 'ignore',
     help: 'Adds a pattern to the ignore file of the workspace.',
     names: { pattern: 'one' },
-    run: async (input) => tellOfServerFiles(input, (await import('../store/tracking.ts')).ignore(input)),
+    run: async (input) => closeIgnored(input, (await import('../store/tracking.ts')).ignore(input)),
   }),
   command({
     words: 'is ignored',

@@ -249,6 +249,20 @@ test('whoever ignores files hears what the server has of them', async () => {
   assert.deepEqual((await ann.run('ignore', 'b.*')).newentriesList, ['b.*']);
 });
 
+test('new files that are ignored after a reconcile go to nobody', async () => {
+  using team = await Team.makeSynced({ 'b.txt': '1', 'old.env': 'old' });
+  const { ann, bob } = team;
+  ann.write({ '.env': 'secret', 'cache/a': '1', 'b.txt': '2', 'new.txt': '1' });
+  renameSync(join(ann.root, 'old.env'), join(ann.root, 'moved.env'));
+  await ann.run('reconcile', 'files', '...');
+  for (const pattern of ['*.env', 'cache/', 'b.txt']) await ann.run('ignore', pattern);
+  await ann.run('submit', 'cl', '--description', 'x');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), { 'b.txt': '2', 'moved.env': 'old', 'new.txt': '1' });
+  // The program that they belong to goes on writing them.
+  ann.write({ 'cache/a': '2' });
+});
+
 test('what versions are not kept of is found by patterns alone', async () => {
   using team = await Team.make(first);
   const { ann } = team;

@@ -37,8 +37,7 @@ export class IgnoreFlows {
   async ignorePatternsUIFlow(workdir: string, patterns: string[]): Promise<boolean> {
     if (!patterns.length) return true;
     // Where it came from a server, it is read-only until somebody checks it out.
-    if (await claimForWriting(workdir, joinPath(workdir, '.xqignore')))
-      void this.claimRefresh.refresh(workdir).catch(() => undefined);
+    const isClaimed = await claimForWriting(workdir, joinPath(workdir, '.xqignore'));
     const replies: ProtoCmdIgnore[] = [];
     const failures: string[] = [];
     for (const pattern of patterns) {
@@ -48,6 +47,9 @@ export class IgnoreFlows {
         failures.push(`${pattern}: ${errorToMessage(error)}`);
       }
     }
+    // New files that are ignored now have left their changelists.
+    if (isClaimed || replies.some((reply) => reply.getOpenedforadd()))
+      void this.claimRefresh.refresh(workdir).catch(() => undefined);
     if (failures.length)
       this.steps.refuse(`Failed to ignore ${failures.length} of ${patterns.length} pattern(s): ${failures.join('; ')}`);
     else this.steps.inform(ignoreSummary(replies));
