@@ -124,6 +124,34 @@ test('a sync never overwrites work that it did not put there', async () => {
   assert.deepEqual((await ann.run('list', 'conflicts', 'local')).conflictsList, []);
 });
 
+for (const how of ['as it is', 'saved in a version'])
+  test(`whoever begins with an older copy is asked only about work of their own: ${how}`, async () => {
+    using team = await Team.make({ 'a.txt': 'one', 'b.txt': 'one' });
+    const { ann, bob } = team;
+    await ann.run('sync', 'changelist', '--rebase');
+    await ann.run('checkout', 'a.txt', 'b.txt');
+    ann.write({ 'a.txt': 'two', 'b.txt': 'two' });
+    await ann.run('submit', 'cl', '--description', 'Second');
+
+    bob.write({ 'a.txt': 'one', 'b.txt': 'mine' });
+    if (how !== 'as it is') await bob.save('My copy');
+    const changed = async (): Promise<string[]> =>
+      (await bob.run('reconcile', 'files', '...')).entriesList.map(({ filerelpath }: any) => filerelpath);
+    assert.deepEqual(await changed(), ['b.txt']);
+    await bob.run('revert', 'b.txt', '--keep-changes');
+    assert.equal(conflictOf(await bob.failure('sync', 'changelist', '--rebase')), 'sync/2');
+    const { conflictsList } = await bob.run('list', 'conflicts', 'local');
+    const [{ version, conflictsMap }] = conflictsList[0].conflictsList;
+    assert.deepEqual(
+      conflictsMap.map(([path]: any) => path),
+      ['b.txt'],
+    );
+    await bob.run('resolve', 'local', 'sync', version, '2', version, 'b.txt', '--mine');
+    await bob.run('sync', 'changelist', '--rebase');
+    assert.deepEqual(bob.files(), { 'a.txt': 'two', 'b.txt': 'mine' });
+    assert.deepEqual(await changed(), ['b.txt']);
+  });
+
 for (const [what, block, remains] of [
   ['a folder with files where a file comes', (ann) => ann.write({ 'new/own': 'mine' }), { 'new/own': 'mine' }],
   ['a file where a folder comes', (ann) => ann.write({ dir: 'mine' }), { dir: 'mine' }],
