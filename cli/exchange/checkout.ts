@@ -12,10 +12,11 @@ import { openSite, type Site } from '../server/site.ts';
 import { hasUsableName, isSafePath } from '../server/view.ts';
 import type { CommandLine } from '../settings.ts';
 import { onceIgnored } from '../store/scan/lifted.ts';
-import { isFirstIgnoreFile, readIgnoreFile, Rules } from '../store/scan/rules.ts';
+import { ignoreFile, isFirstIgnoreFile, type Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { findStore } from './agreement/work.ts';
 import { openForWork } from './agreement/writable.ts';
+import { ignoredIn } from './ignored.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
 export function checkOut(input: CommandLine & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
@@ -66,7 +67,7 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
       opener.skipped.add(site.paths.relative(file.local), 'inDefault');
   const { root } = site.paths;
   const store = findStore(root);
-  const rules = new Rules([], readIgnoreFile(root));
+  const rules = ignoredIn(site, root, ignoreFile);
   const once = store && onceIgnored(store, readState(store), rules);
   for (const local of filesOnDisk(site, opener, rules, folder)) {
     const file = known.get(local);

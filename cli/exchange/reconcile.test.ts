@@ -263,6 +263,20 @@ test('new files that are ignored after a reconcile go to nobody', async () => {
   ann.write({ 'cache/a': '2' });
 });
 
+for (const args of [
+  ['reconcile', 'included'],
+  ['reconcile', 'files', '...'],
+  ['checkout', '.'],
+])
+  test(`what the team ignores is not opened before the first sync either: ${args.join(' ')}`, async () => {
+    using team = await Team.make({ '.xqignore': '.env\ncache/\n' });
+    const { bob } = team;
+    for (const pattern of ['.orvik/', '.xqconfig']) await bob.run('ignore', pattern);
+    bob.write({ '.env': 'secret', 'cache/a': '1', 'new.txt': '1' });
+    await bob.run(...args);
+    assert.deepEqual(await openIn(bob), [['default', 'add', 'new.txt']]);
+  });
+
 test('what versions are not kept of is found by patterns alone', async () => {
   using team = await Team.make(first);
   const { ann } = team;
