@@ -1,6 +1,6 @@
 import type { Chosen } from '../exchange/unshelve.ts';
 import { command } from '../grammar.ts';
-import { restoring } from './agreement.ts';
+import { placing } from './agreement.ts';
 
 const replies = () => import('../server/replies/shelves.ts');
 
@@ -9,7 +9,7 @@ const stream = {
   'no-auto-stream': { help: 'Leaves files of other streams alone.' },
 } as const;
 
-const unshelveToExperiment = restoring(async (input: Chosen & { experiment: string }) =>
+const unshelveToExperiment = placing(async (input: Chosen & { experiment: string }) =>
   (await import('../exchange/experiment-shelf.ts')).unshelveToExperiment(input),
 );
 

@@ -33,7 +33,7 @@ async function restoreInPart({ root }: Workspace, hash: string, isDone?: (path: 
   const version = state.versions.get(hash)!;
   const { given } = state;
   const { writes, deletes, since, ground, isPlaced } = await planRestore(store, state, layersOf(version), 'hard');
-  await standOn(store, state, ground, isPlaced);
+  await standOn(store, state, { ground, isPlaced, since });
   Object.assign(state, { stage: null, head: { hash, target: '' } });
   noteUndertaking(store.folder, { mark: markOf(state), writes, deletes, since, given });
   if (!isDone) return;

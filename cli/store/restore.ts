@@ -96,7 +96,7 @@ export function restoreItem(input: {
     // First of all: what is in the store shows how much room the files take, and is there for a run that finishes this one.
     if (supply) await supplyStore({ folder: store.folder, supply }, missing);
     const placed = new Set(writes.map(([each]) => each));
-    await standOn(store, state, groundOf(version), (each) => placed.has(each));
+    await standOn(store, state, { ground: groundOf(version), isPlaced: (each) => placed.has(each), since });
     if (!isRepository) await editStage(store, state, writes);
     const reply = new ProtoCmdRestoreItem();
     for (const [each, restored] of writes) reply.getRestoreditemsMap().set(each, versionItem(store, each, restored));
