@@ -21,7 +21,7 @@ import type { Edit } from '../store/contents/tree.ts';
 import type { Moment } from '../store/working/swap.ts';
 import { isFree } from '../store/working/free-places.ts';
 import { checkWay, FolderStays, planOf } from '../store/working/working-copy.ts';
-import { mergeFiles } from './text-merge.ts';
+import { mergeFiles } from './agreement/text-merge.ts';
 import { forgetJournal, writeJournal, type Journal } from './agreement/journal.ts';
 import {
   bringFiles,

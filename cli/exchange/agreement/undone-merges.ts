@@ -1,6 +1,10 @@
+import { readFileSync } from 'node:fs';
 import { inTransaction } from '../../database.ts';
+import { contentPath } from '../../server/contents.ts';
 import { fileFinder } from '../../server/disk.ts';
+import { findHad } from '../../server/have.ts';
 import { isMerged, noteHow, resolvesOf, type Resolve } from '../../server/resolves.ts';
+import { mergeFiles } from './text-merge.ts';
 import { contentIfReadable } from './server-contents.ts';
 import type { Work } from './work.ts';
 
@@ -10,8 +14,8 @@ import type { Work } from './work.ts';
 // version with the merge can come back, too, the files stay open until the next submit.
 
 /**
- * Notes of the merged files that were restored `since` then which lack the merge, and which have it again. One that was edited
- * after its merge counts as lacking it: to offer a change twice costs less than to lose it.
+ * Notes of the merged files that were restored `since` then which lack the merge, and which have it again. Where nobody can tell,
+ * one counts as lacking it: to offer a change twice costs less than to lose it.
  */
 export function noteUndone(work: Work, since: number): void {
   const { server, view } = work;
@@ -20,7 +24,17 @@ export function noteUndone(work: Work, since: number): void {
     const local = view.toLocal(each.path);
     if (each.source === each.path || each.shelf || each.how === 'mine') return [];
     if (local === undefined || !work.isInStore(local) || (fileAt(local)?.ctimeMs ?? Infinity) <= since) return [];
-    return [{ ...each, how: isMerged(each, contentIfReadable(work, local)) ? 'merged' : 'undone' }];
+    const mine = contentIfReadable(work, local);
+    const hasIt = isMerged(each, mine) || (mine !== findHad(work, local)?.hash && isTakenIn(work, each, local));
+    return [{ ...each, how: hasIt ? 'merged' : 'undone' }];
   });
   inTransaction(server.db, () => restored.forEach((each) => noteHow(server, each)));
+}
+
+/** Whether a file that was edited as well has all that was merged: another merge would leave it as it is. */
+function isTakenIn({ server, paths }: Work, { base, theirs }: Resolve, local: string): boolean {
+  if (!base || !theirs) return false;
+  const path = paths.absolute(local);
+  const text = mergeFiles(path, contentPath(server, base), contentPath(server, theirs));
+  return text !== undefined && text === readFileSync(path, 'utf8');
 }
