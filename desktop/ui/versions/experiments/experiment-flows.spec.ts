@@ -266,6 +266,18 @@ it.each([
   expect(saidLast()).toContain('"hull.png" has changed since');
 });
 
+it('drops nothing that was saved while it looked once more for what is given up', async () => {
+  await begin('Fog', { 'hull.png': 'fog' });
+  workspace.write({ 'hull.png': 'spoilt' });
+  vi.spyOn(TestBed.inject(DecisionBroker), 'decide').mockImplementationOnce(() => {
+    setTimeout(() => workspace.write({ 'hull.png': 'painted meanwhile' }), 10);
+    return Promise.resolve('discardAndSwitch');
+  });
+  expect((await run('experiment.open', { interaction: 'promptUser' })).outcome).toBe('stoppedEarly');
+  expect([workspace.read(), active().getName()]).toEqual([{ 'hull.png': 'painted meanwhile' }, 'Fog']);
+  expect(saidLast()).toContain('"hull.png" has changed since');
+});
+
 it('begins below any experiment, changes what is said of one, and deletes it', async () => {
   await begin('Fog', { 'hull.png': 'fog' });
   const color = '(R=0.431373:G=0.270588:B=0.729412:A=1.000000)';
