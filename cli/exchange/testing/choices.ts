@@ -14,7 +14,7 @@ const choices: Record<string, (world: World, args: readonly string[]) => Promise
     return { disk: hash ? await unsaved(world, args) : [] };
   },
   'restore item': async ({ ann }, [, , , path = '']) => ({ disk: ann.hashesOf([path]) }),
-  /** New files stay, and so does what was made where another one was deleted or moved away. */
+  /** New files of one's own stay, and so does what was made where another one was deleted or moved away. */
   revert: async ({ ann }, [, place = '', ...options]) => {
     if (options.includes('--keep-changes')) return {};
     const open = (await ann.open()).filter(
