@@ -259,6 +259,46 @@ test('a merge is offered again over which somebody has kept their own file', asy
   }
 });
 
+for (const [where, keep] of Object.entries({
+  async 'a submit'(bob: Workspace) {
+    assert.match(await bob.failure('submit', 'cl', '--description', 'Late'), /^submit\/3/);
+    await bob.run('resolve', 'xq', 'a', '--mine');
+    await bob.run('update', 'changelist', 'default', '--add', `${dev}/a`);
+  },
+  async 'a sync'(bob: Workspace) {
+    await bob.run('revert', 'a', '--keep-changes');
+    assert.match(await bob.failure('sync', 'changelist', '--rebase'), /^sync\/2/);
+    const [{ data }] = (await bob.run('list', 'conflicts', 'local')).conflictsList;
+    await bob.run('resolve', 'local', 'sync', data.myversion, data.theirversion, data.myversion, 'a', '--mine');
+    await bob.run('sync', 'changelist', '--rebase');
+    await bob.run('reconcile', 'files');
+  },
+}))
+  test(`a merge is offered again once somebody has kept their own file in ${where}, and over what came then`, async () => {
+    using team = await Team.make({ a: '1' }, { streams });
+    const { ann, bob } = team;
+    await branch(team);
+    const change = async (text: string): Promise<string> => {
+      await ann.run('checkout', 'a');
+      ann.write({ a: text });
+      return submit(ann, text);
+    };
+    const anns = await change('main');
+    await ann.run('switch', 'stream', dev);
+    await ann.run('sync', 'changelist', '--rebase');
+    await ann.run('merge', 'stream');
+    await submit(ann, 'Merge');
+    await bob.run('checkout', 'a');
+    bob.write({ a: 'bob' });
+    await keep(bob);
+    await change('dev');
+    assert.match(await bob.failure('submit', 'cl', '--description', 'Late'), /^submit\/3/);
+    await bob.run('resolve', 'xq', 'a', '--mine');
+    await bob.run('update', 'changelist', 'default', '--add', `${dev}/a`);
+    await submit(bob, 'Late');
+    assert.deepEqual([bob.files(), (await waiting(bob)).down], [{ a: 'bob' }, [anns]]);
+  });
+
 test('a merge counts only for versions that have it', async () => {
   for (const leave of [['use experiment Fog'], ['resolve experiment Fog a --theirs', 'copy experiment Fog --merge']]) {
     using team = await Team.make({ a: '1' }, { streams });
