@@ -49,6 +49,11 @@ export function inside(root: string, path: string, from = root): string {
   return inner;
 }
 
+/** An empty name means everything here: what discards or deletes refuses it, since a script may only lack a value. */
+export function refuseEmpty(names: readonly string[]): void {
+  if (names.includes('')) throw new Failure('invalidArguments', 'One of the names is empty. Nothing was changed.');
+}
+
 /** Whether a folder is the root or lies below it, with symlinks resolved. */
 export function isWithin(root: string, folder: string): boolean {
   return !leadsOut(relative(realPath(root), realPath(folder)));

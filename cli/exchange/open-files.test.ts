@@ -97,3 +97,17 @@ test('a file that went or came back after its check-out is submitted as the refu
   await bob.run('sync', 'changelist', '--rebase');
   assert.deepEqual(bob.files(), { b: 'again' });
 });
+
+for (const command of ['revert', 'delete', 'sync files --force', 'remove version', 'squash'])
+  test(`an empty name, as from a script that lacks a value, is not everything: ${command}`, async () => {
+    using team = await Team.makeSynced({ 'art/a': 'a', 'art/b': 'b' });
+    const { ann } = team;
+    await ann.run('checkout', 'art/a');
+    ann.write({ 'art/a': 'A' });
+    await ann.save('Saved');
+    ann.write({ 'art/a': 'unsaved' });
+    const { versionsList } = await ann.run('list', 'versions');
+    assert.match(await ann.failure(...command.split(' '), ''), /^invocation\/0/);
+    assert.deepEqual(ann.files(), { 'art/a': 'unsaved', 'art/b': 'b' });
+    assert.deepEqual((await ann.run('list', 'versions')).versionsList, versionsList);
+  });
