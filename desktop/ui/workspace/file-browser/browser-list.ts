@@ -39,7 +39,7 @@ export class BrowserList {
   /** Also where nothing is ignored: an empty folder says so, and the filter can be switched off there. */
   readonly isFilteredIgnoredItems = computed(() => this.location.isInWorkspace() && this.ignoredFlag());
   /** A filter that works on the whole workspace leaves the folder behind. */
-  private readonly showsWorkspace = computed(
+  readonly showsWorkspace = computed(
     () => this.location.isInWorkspace() && (this.isFilteredChangedItems() || this.sources.isFiltered()),
   );
 

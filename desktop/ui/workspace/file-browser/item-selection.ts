@@ -1,6 +1,12 @@
 import { computed, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ChangeViewStateService, type FileSelection, hasPlatformModifier, isSecondaryClick } from '../../core/index.ts';
+import {
+  ChangeViewStateService,
+  type FileSelection,
+  hasPlatformModifier,
+  isSecondaryClick,
+  parentPath,
+} from '../../core/index.ts';
 import {
   ActiveFilePanelStateService,
   type BrowserItem,
@@ -10,6 +16,7 @@ import {
   PARENT_ENTRY,
 } from '../../widgets/index.ts';
 import { BrowserList } from './browser-list.ts';
+import { BrowserLocation } from './browser-location.ts';
 import { ItemLayout } from './item-layout.ts';
 
 function toFileSelection({ stats, hasDiskData }: BrowserItem): FileSelection {
@@ -21,6 +28,7 @@ function toFileSelection({ stats, hasDiskData }: BrowserItem): FileSelection {
 @Injectable()
 export class ItemSelection {
   private readonly changeViewStateService = inject(ChangeViewStateService);
+  private readonly location = inject(BrowserLocation);
   private readonly list = inject(BrowserList);
   private readonly layout = inject(ItemLayout);
   private readonly multiSelect = new MultiSelection();
@@ -28,10 +36,17 @@ export class ItemSelection {
   /** A press on one of several selected items leaves them selected, as a drag may follow. The release decides. */
   private pendingCollapseAbspath: string | null = null;
 
+  /** Once a filter of the whole workspace is off, files of other folders that were selected in it are meant no longer. */
+  private readonly meant = computed(() => {
+    const { absPath } = this.location.activeNav();
+    const all = this.multiSelect.getAll();
+    return this.list.showsWorkspace() ? all : all.filter((path) => parentPath(path) === absPath);
+  });
+
   /** How many are selected, as long as a filter hides some of them. */
   readonly selectionIndicatorText = computed(() => {
     if (this.list.loadingDir()) return undefined;
-    const all = this.multiSelect.getAll();
+    const all = this.meant();
     const visible = all.filter((abspath) => this.list.indexOf(abspath) >= 0).length;
     return visible === all.length ? undefined : `${all.length} selected (${visible} visible)`;
   });
@@ -73,8 +88,8 @@ export class ItemSelection {
 
   /** An item, with all others when it is one of several that are selected. A filter may hide some of them. */
   pathsWith(abspath: string): string[] {
-    const isOneOfMany = this.multiSelect.isSelected(abspath) && this.multiSelect.size() > 1;
-    return (isOneOfMany ? this.multiSelect.getAll() : [abspath]).filter((path) => path !== PARENT_ENTRY);
+    const meant = this.meant();
+    return (meant.includes(abspath) ? meant : [abspath]).filter((path) => path !== PARENT_ENTRY);
   }
 
   /** Where to go on once these items are gone: what follows the last of them, or comes before it at the end. */
