@@ -138,6 +138,22 @@ it('shows the version that a restore got to when it breaks off', async () => {
   expect(store.getHead(W)?.hash).toBe(first);
 });
 
+it('leaves a file that is saved while others are discarded before it', async () => {
+  await begin({ 'hull.png': 'one', 'sail.png': 'one', 'wave.png': 'one' });
+  workspace.write({ 'hull.png': 'edited', 'sail.png': 'edited', 'wave.png': 'edited' });
+  await store.status(W);
+  const { restoreItem } = store;
+  vi.spyOn(store, 'restoreItem').mockImplementationOnce(async (...item) => {
+    const restored = await restoreItem.apply(store, item);
+    workspace.write({ 'sail.png': 'saved meanwhile' });
+    return restored;
+  });
+  const paths = ['hull.png', 'sail.png', 'wave.png'];
+  const answers = { 'workspace.discard-files-changes.confirm': 'discardFileChanges' };
+  await invoke('workspace.discard-file-changes', { paths }, answers);
+  expect(workspace.read()).toEqual({ 'hull.png': 'one', 'sail.png': 'saved meanwhile', 'wave.png': 'one' });
+});
+
 it('discards changes: of single files, new and old apart, and then all', async () => {
   await begin({ 'hull.png': 'one', 'sail.png': 'one' });
   workspace.write({ 'hull.png': 'edited', 'sail.png': 'edited', 'fresh.png': 'a', 'other.png': 'b', 'last.png': 'c' });
