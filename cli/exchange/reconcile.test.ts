@@ -277,6 +277,36 @@ for (const args of [
     assert.deepEqual(await openIn(bob), [['default', 'add', 'new.txt']]);
   });
 
+for (const args of [
+  ['reconcile', 'included'],
+  ['reconcile', 'files', '...'],
+  ['checkout', '.'],
+])
+  test(`what is new in a workspace for others goes to no team around it: ${args.join(' ')}`, async () => {
+    using team = await Team.makeSynced({ a: '1', 'offers/old': '1', moved: 'moved' });
+    const { ann } = team;
+    for (const [folder, port, client] of [
+      ['elsewhere', '1777', 'ann'],
+      ['offers', '1666', 'offers'],
+      ['same', '1666', 'ann'],
+    ])
+      ann.write({
+        [`${folder}/.xqconfig`]: `XQPORT=localhost:${port}\nXQCLIENT=${client}\n`,
+        [`${folder}/sub/new`]: folder!,
+      });
+    ann.write({ 'offers/old': '2' });
+    renameSync(join(ann.root, 'moved'), join(ann.root, 'offers/moved'));
+    const found = async (): Promise<string[]> => {
+      await ann.run(...args);
+      return (await openIn(ann)).flatMap(([, action, path]) => (path === 'a' ? [] : `${action} ${path}`));
+    };
+    const gone = args[0] === 'checkout' ? [] : ['delete moved'];
+    assert.deepEqual(await found(), [...gone, 'edit offers/old', 'add same/sub/new']);
+    // Whoever names a folder there wants it here.
+    await ann.run('checkout', 'offers/sub');
+    assert.deepEqual(await found(), [...gone, 'edit offers/old', 'add offers/sub/new', 'add same/sub/new']);
+  });
+
 test('what versions are not kept of is found by patterns alone', async () => {
   using team = await Team.make(first);
   const { ann } = team;

@@ -1,5 +1,8 @@
+import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
-import { settingsFor, type CommandLine } from '../settings.ts';
+import { configName, settingsFor, type CommandLine } from '../settings.ts';
+import { parseAddress } from './address.ts';
 import { ClientPaths } from './client-paths.ts';
 import { inClient, type ClientSession } from './session.ts';
 import { viewOf, type View } from './view.ts';
@@ -24,4 +27,25 @@ export function placesOf({ paths, client }: Site, patterns: readonly string[]): 
     if (place !== undefined) return place;
     throw new Failure('outsideClientView', `${pattern} lies outside the client workspace "${client.name}".`);
   });
+}
+
+/**
+ * Tells which folders of a client workspace are those of another one, by the nearest settings: these can lie in a folder around
+ * it. What is new there is for other people.
+ */
+export function othersFolders({ paths, client, server }: Site): (folder: string) => boolean {
+  const known = new Map([['.', false]]);
+  const isNamed = (folder: string): boolean | undefined => {
+    const workdir = paths.absolute(folder);
+    if (!existsSync(join(workdir, configName({})))) return undefined;
+    const settings = settingsFor({ workdir });
+    const isSame = !settings.port || parseAddress(settings.port)?.folder === server.address.folder;
+    return !isSame || (settings.client !== '' && settings.client !== client.name);
+  };
+  const isOthers = (folder: string): boolean => {
+    const found = known.get(folder) ?? isNamed(folder) ?? isOthers(dirname(folder));
+    known.set(folder, found);
+    return found;
+  };
+  return isOthers;
 }
