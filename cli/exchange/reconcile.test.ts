@@ -307,6 +307,18 @@ for (const args of [
     assert.deepEqual(await found(), [...gone, 'edit offers/old', 'add offers/sub/new', 'add same/sub/new']);
   });
 
+test('what the team ignores is opened by no workspace in a folder of theirs either', async () => {
+  using team = await Team.makeSynced({ '.xqignore': '.env\n/tools/cache/\n', 'tools/a': '1' });
+  const tools = await Workspace.make(orvikHere(team.env), join(team.ann.root, 'tools'));
+  await tools.run('ignore', '*.tmp');
+  tools.write({ '.env': 'secret', 'cache/a': '1', 'b.tmp': '1', new: '1' });
+  await tools.run('reconcile', 'included');
+  assert.deepEqual(await openIn(tools), [
+    ['default', 'add', 'tools/.xqignore'],
+    ['default', 'add', 'tools/new'],
+  ]);
+});
+
 test('what versions are not kept of is found by patterns alone', async () => {
   using team = await Team.make(first);
   const { ann } = team;

@@ -338,11 +338,11 @@ test('nothing is saved for a changelist or a shelf that can not be made', async 
   assert.deepEqual(await bob.run('list', 'versions'), before);
 });
 
-test('an experiment shelves nothing of a workspace for others', async () => {
-  using team = await Team.make();
+test('an experiment shelves nothing of a workspace for others, nor what the team ignores', async () => {
+  using team = await Team.make({ '.xqignore': '.env\n' });
   const { ann } = team;
   await ann.run('create', 'experiment', 'Night');
-  ann.write({ 'offers/.xqconfig': 'XQPORT=localhost:1777\n', 'offers/new': '1', 'new.txt': '1' });
+  ann.write({ 'offers/.xqconfig': 'XQPORT=localhost:1777\n', 'offers/new': '1', '.env': 'secret', 'new.txt': '1' });
   const { changelist } = await ann.run('copy', 'experiment', 'Night', '--shelve', '');
   const { shelvedfilesList } = await ann.run('describe', 'changelist', changelist);
   assert.deepEqual(
