@@ -204,6 +204,9 @@ test('settings in a folder of a client workspace may name it, and those on top m
   const inner = join(ann.root, 'art/.xqconfig');
   renameSync(join(ann.root, '.xqconfig'), inner);
   await new Workspace(orvikHere(env), join(ann.root, 'art')).run('checkout', 'a');
+  const art = await Workspace.make(orvikHere(env), join(ann.root, 'art'));
+  art.write({ a: '2' });
+  await art.run('submit', 'cl', '--description', 'Two');
   symlinkSync(inner, join(ann.root, '.xqconfig'));
   await ann.run('checkout', 'b');
 });

@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative, sep } from 'node:path';
 import { chosenCharset } from '../app-data.ts';
 import { Failure } from '../failure.ts';
+import { hadBelow } from './have.ts';
 import { findTicket, trustedFingerprint } from './keyring.ts';
-import { isWithin, storeName } from '../paths.ts';
+import { isWithin, leadsOut, realPath, storeName } from '../paths.ts';
 import type { Settings } from '../settings.ts';
 import { parseAddress, type Address } from './address.ts';
 import { findClient, type Client } from './clients.ts';
@@ -81,7 +82,7 @@ export function inClient(settings: Settings): ClientSession {
   if (!settings.client) throw new Failure('noClientHere', `${settings.folder} doesn't belong to a client workspace.`);
   const client = findClient(session.server, settings.client);
   if (!client) throw new Failure('noClientHere', `The server has no client workspace "${settings.client}".`);
-  if (!isWithin(client.root, settings.folder) || isNamedBelow(client, settings))
+  if (!isWithin(client.root, settings.folder) || isNamedBelow({ ...session, client }, settings))
     throw new Failure(
       'clientElsewhere',
       `The client workspace "${client.name}" is in ${client.root}, not in ${settings.folder}.`,
@@ -90,12 +91,14 @@ export function inClient(settings: Settings): ClientSession {
 }
 
 /**
- * Whether the settings that name a client workspace lie deeper in it than its own, beside versions. They came with a workspace
- * that was moved or copied there: what the server has for this folder is something else.
+ * Whether the settings that name a client workspace lie deeper in it than its own, beside versions, where the server has given
+ * nothing. They came with a workspace that was moved or copied there: what the server has for this folder is something else.
  */
-function isNamedBelow({ root }: Client, { client, sources }: Settings): boolean {
+function isNamedBelow(session: ClientSession, { client, sources }: Settings): boolean {
   const named = sources.find(({ name, source }) => name === 'XQCLIENT' && source === 'config');
   if (named?.value !== client) return false;
   const top = dirname(named.path);
-  return isWithin(root, top) && !isWithin(top, root) && existsSync(join(top, storeName));
+  const way = relative(realPath(session.client.root), realPath(top));
+  if (!way || leadsOut(way) || !existsSync(join(top, storeName))) return false;
+  return !hadBelow(session, way.split(sep).join('/')).size;
 }
