@@ -71,7 +71,8 @@ export async function planRestore(store: Store, state: State, { tree, ground }: 
     }
     if (mode === 'safe' && isPresent && bits & unsaved) throw uncommitted();
     if (mode === 'merge' && bits && !sameContent(before, wanted)) throw uncommitted();
-    const isLater = isPresent && bits && isChangedSince(statsAt(diskPath(root, path)), choice);
+    // Another run may have brought it meanwhile, but then it is as staged.
+    const isLater = isPresent && bits & workingBits && isChangedSince(statsAt(diskPath(root, path)), choice);
     if (isLater || (mode === 'keep-new' ? isNew : bits && (mode === 'merge' || mode === 'keep-changes'))) {
       stays.add(path);
       continue;
