@@ -259,19 +259,30 @@ test('a merge is offered again over which somebody has kept their own file', asy
   }
 });
 
+/** Frees a changed file, syncs, and keeps it over what others have submitted. */
+async function keepInSync(bob: Workspace): Promise<void> {
+  await bob.run('revert', 'a', '--keep-changes');
+  assert.match(await bob.failure('sync', 'changelist', '--rebase'), /^sync\/2/);
+  const [{ data }] = (await bob.run('list', 'conflicts', 'local')).conflictsList;
+  await bob.run('resolve', 'local', 'sync', data.myversion, data.theirversion, data.myversion, 'a', '--mine');
+  await bob.run('sync', 'changelist', '--rebase');
+  await bob.run('reconcile', 'files');
+}
+
 for (const [where, keep] of Object.entries({
   async 'a submit'(bob: Workspace) {
     assert.match(await bob.failure('submit', 'cl', '--description', 'Late'), /^submit\/3/);
     await bob.run('resolve', 'xq', 'a', '--mine');
     await bob.run('update', 'changelist', 'default', '--add', `${dev}/a`);
   },
-  async 'a sync'(bob: Workspace) {
-    await bob.run('revert', 'a', '--keep-changes');
-    assert.match(await bob.failure('sync', 'changelist', '--rebase'), /^sync\/2/);
-    const [{ data }] = (await bob.run('list', 'conflicts', 'local')).conflictsList;
-    await bob.run('resolve', 'local', 'sync', data.myversion, data.theirversion, data.myversion, 'a', '--mine');
-    await bob.run('sync', 'changelist', '--rebase');
-    await bob.run('reconcile', 'files');
+  'a sync': keepInSync,
+  async 'a sync, and shelved it'(bob: Workspace) {
+    await keepInSync(bob);
+    const { changelist } = await bob.run('create', 'changelist');
+    await bob.run('update', 'changelist', changelist, '--add', `${dev}/a`);
+    await bob.run('shelve', changelist);
+    await bob.run('revert', 'a');
+    await bob.run('unshelve', changelist);
   },
 }))
   test(`a merge is offered again once somebody has kept their own file in ${where}, and over what came then`, async () => {
