@@ -22,9 +22,12 @@ export function noteUndone(work: Work, since: number): void {
   const fileAt = fileFinder(work);
   const restored = resolvesOf(work).flatMap((each): Resolve[] => {
     const local = view.toLocal(each.path);
-    if (each.source === each.path || each.shelf || each.how === 'mine') return [];
+    const isNewer = each.source === each.path;
+    if (each.shelf || (isNewer ? !['mine', 'theirs'].includes(each.how) : each.how === 'mine')) return [];
     if (local === undefined || !work.isInStore(local) || (fileAt(local)?.ctimeMs ?? Infinity) <= since) return [];
     const mine = contentIfReadable(work, local);
+    // Whoever has kept their own file over newer revisions can give it up for these, and bring it back.
+    if (isNewer) return [{ ...each, how: mine === each.theirs ? 'theirs' : 'mine' }];
     const hasIt = isMerged(each, mine) || (mine !== findHad(work, local)?.hash && isTakenIn(work, each, local));
     return [{ ...each, how: hasIt ? 'merged' : 'undone' }];
   });
