@@ -276,6 +276,11 @@ for (const [where, keep] of Object.entries({
     await bob.run('update', 'changelist', 'default', '--add', `${dev}/a`);
   },
   'a sync': keepInSync,
+  async 'a sync, and freed it with its changes'(bob: Workspace) {
+    await keepInSync(bob);
+    await bob.run('revert', 'a', '--keep-changes');
+    await bob.run('reconcile', 'files');
+  },
   async 'a sync, and shelved it'(bob: Workspace) {
     await keepInSync(bob);
     const { changelist } = await bob.run('create', 'changelist');
