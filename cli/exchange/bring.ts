@@ -18,6 +18,7 @@ import { checkLeft, choiceBefore, markMoment, type Left, type Plan } from '../st
 import { writeJournal, type Journal } from './agreement/journal.ts';
 import { beginBringing, contentOnDisk, itemOf, supply, type Bringing } from './agreement/server-contents.ts';
 import { closeSubmitted } from './agreement/after-submit.ts';
+import { noteUndone } from './agreement/undone-merges.ts';
 import { moveBack, openMerged } from './merge-in.ts';
 import { readNotes, writeNotes } from './notes.ts';
 import { forgetSent } from './sent.ts';
@@ -90,7 +91,10 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       saveAgreement(work, state);
     }
     // Only now: a sync that fails before must leave open files open.
-    if (wanted.force) await giveUpOpenFiles(work, state, plan, { isWhole, since });
+    if (wanted.force) {
+      await giveUpOpenFiles(work, state, plan, { isWhole, since });
+      noteUndone(work, since.disk);
+    }
     if (isWhole) noteComplete(work, plan);
     const notes = readNotes(store);
     if (notes.conflicts) writeNotes(store, { ...notes, conflicts: [] });

@@ -379,6 +379,32 @@ for (const isSynced of [false, true])
     assert.deepEqual([bob.files(), (await waiting(bob)).down], [{ a: lines('one b c bob e f two ') }, []]);
   });
 
+test('a merge counts for whoever has kept their own file over it, and has taken it after all', async () => {
+  for (const take of ['restore item HEAD a', 'restore version HEAD --mode hard', 'sync files a --force']) {
+    using team = await Team.make({ a: '1' }, { streams });
+    const { ann, bob } = team;
+    await branch(team);
+    await ann.run('checkout', 'a');
+    ann.write({ a: 'main' });
+    await submit(ann, 'On main');
+    await ann.run('switch', 'stream', dev);
+    await ann.run('sync', 'changelist', '--rebase');
+    await ann.run('merge', 'stream');
+    await submit(ann, 'Merge');
+    bob.write({ a: 'bob' });
+    assert.match(await bob.failure('sync', 'changelist', '--rebase'), /^sync\/2/);
+    const [{ data }] = (await bob.run('list', 'conflicts', 'local')).conflictsList;
+    await bob.run('resolve', 'local', 'sync', data.myversion, data.theirversion, data.myversion, 'a', '--mine');
+    await bob.run('sync', 'changelist', '--rebase');
+    await bob.run(...take.split(' '));
+    assert.deepEqual(bob.files(), { a: 'main' }, take);
+    await bob.run('checkout', 'a');
+    bob.write({ a: 'main, and more' });
+    await submit(bob, 'More');
+    assert.deepEqual((await waiting(bob)).down, [], take);
+  }
+});
+
 test('a merge over which somebody has kept their own file counts while that file is given up', async () => {
   for (const isBack of [false, true]) {
     using team = await Team.make({ a: '1' }, { streams });
