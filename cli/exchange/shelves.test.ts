@@ -227,7 +227,10 @@ test('whoever looks at a colleague’s shelf and frees it sends none of it, and 
     await ann.run('revert', '...');
     ann.remove('art', 'own');
   }
-  // What its owner shelves stays, as any new file does.
+  // What its owner shelves stays, as any new file does, also once somebody else has shelved it on.
+  const { changelist: anns } = await ann.run('create', 'changelist');
+  await ann.run('unshelve', changelist, '--into', anns);
+  await ann.run('shelve', anns);
   await bob.run('revert', '...');
   assert.deepEqual(bob.files(), { a: '1', 'art/changed': 'bob', 'art/new': 'bob' });
 });
