@@ -24,12 +24,18 @@ export function ignoredIn(site: Site, root: string, local: string): Rules {
   return new Rules([], [patterns, readIgnoreFile(root)].flatMap(linesOf).join('\n'));
 }
 
-/** The same for the files of a version store. Where it is that of a folder in the client workspace, the list at the top counts, too. */
+/**
+ * The same for the files of a version store. Where it is that of a folder in the client workspace, the list at the top counts, too,
+ * but for what the folder's own list takes in again.
+ */
 export function ignoredInStore(work: Work): (local: string) => boolean {
   const { store, scope, paths, inStore } = work;
   const own = ignoredIn(work, store.root, work.fromStore(ignoreFile) ?? '');
   const top = scope ? ignoredIn(work, paths.root, ignoreFile) : undefined;
-  return (local) => own.isIgnored(inStore(local), false) || (top?.isIgnored(local, false) ?? false);
+  return (local) => {
+    const path = inStore(local);
+    return own.isIgnored(path, false) || (top !== undefined && !own.takesIn(path) && top.isIgnored(local, false));
+  };
 }
 
 /**

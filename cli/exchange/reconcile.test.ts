@@ -308,13 +308,14 @@ for (const args of [
   });
 
 test('what the team ignores is opened by no workspace in a folder of theirs either', async () => {
-  using team = await Team.makeSynced({ '.xqignore': '.env\n/tools/cache/\n', 'tools/a': '1' });
+  using team = await Team.makeSynced({ '.xqignore': '.env\n*.log\n/tools/cache/\n', 'tools/a': '1' });
   const tools = await Workspace.make(orvikHere(team.env), join(team.ann.root, 'tools'));
-  await tools.run('ignore', '*.tmp');
-  tools.write({ '.env': 'secret', 'cache/a': '1', 'b.tmp': '1', new: '1' });
+  for (const pattern of ['*.tmp', '!keep.log']) await tools.run('ignore', pattern);
+  tools.write({ '.env': 'secret', 'cache/a': '1', 'b.tmp': '1', 'b.log': '1', 'keep.log': '1', new: '1' });
   await tools.run('reconcile', 'included');
   assert.deepEqual(await openIn(tools), [
     ['default', 'add', 'tools/.xqignore'],
+    ['default', 'add', 'tools/keep.log'],
     ['default', 'add', 'tools/new'],
   ]);
 });
