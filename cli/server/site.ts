@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Failure } from '../failure.ts';
+import { realPath } from '../paths.ts';
 import { configName, settingsFor, type CommandLine } from '../settings.ts';
 import { parseAddress } from './address.ts';
 import { ClientPaths } from './client-paths.ts';
@@ -38,9 +39,12 @@ export function othersFolders({ paths, client, server }: Site): (folder: string)
   const isNamed = (folder: string): boolean | undefined => {
     const workdir = paths.absolute(folder);
     if (!existsSync(join(workdir, configName({})))) return undefined;
-    const settings = settingsFor({ workdir });
-    const isSame = !settings.port || parseAddress(settings.port)?.folder === server.address.folder;
-    return !isSame || (settings.client !== '' && settings.client !== client.name);
+    // What they leave open is as it is around them: defaults and the environment are not about this folder.
+    const own = settingsFor({ workdir }).sources.filter(({ source }) => source === 'config');
+    const valueOf = (name: string): string | undefined => own.find((setting) => setting.name === name)?.value;
+    const [port, name = client.name] = [valueOf('XQPORT'), valueOf('XQCLIENT')];
+    const address = port ? parseAddress(port) : server.address;
+    return !address || realPath(address.folder) !== realPath(server.address.folder) || name !== client.name;
   };
   const isOthers = (folder: string): boolean => {
     const found = known.get(folder) ?? isNamed(folder) ?? isOthers(dirname(folder));
