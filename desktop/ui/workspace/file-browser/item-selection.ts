@@ -80,10 +80,9 @@ export class ItemSelection {
     return this.multiSelect.getAll().flatMap((abspath) => this.list.find(abspath) ?? []);
   }
 
-  /** What a key acts on: the selected file, and what goes along with it. */
+  /** What a key acts on. The window can still have a file for selected that the folder doesn't show. */
   keyTargets(): string[] {
-    const { abspath } = this.changeViewStateService.getSelectedFile();
-    return abspath ? this.pathsWith(abspath) : [];
+    return this.meant().filter((path) => path !== PARENT_ENTRY);
   }
 
   /** An item, with all others when it is one of several that are selected. A filter may hide some of them. */
