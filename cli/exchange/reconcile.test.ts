@@ -297,7 +297,8 @@ for (const args of [
     ann.write({ 'offers/old': '2' });
     renameSync(join(ann.root, 'moved'), join(ann.root, 'offers/moved'));
     const found = async (): Promise<string[]> => {
-      await ann.run(...args);
+      const { skippedList } = await ann.run(...args);
+      assert.ok(skippedList.some(({ path, reason }: any) => path === 'elsewhere' && reason === 11));
       return (await openIn(ann)).flatMap(([, action, path]) => (path === 'a' ? [] : `${action} ${path}`));
     };
     // What the team has already isn't deleted for them: a folder may only have another name now.

@@ -32,10 +32,10 @@ export function placesOf({ paths, client }: Site, patterns: readonly string[]): 
 
 /**
  * Tells which folders of a client workspace are those of another one, by the nearest settings: these can lie in a folder around
- * it. What is new there is for other people.
+ * it. What is new there is for other people. Answers with the top folder of theirs, or the empty text.
  */
-export function othersFolders({ paths, client, server }: Site): (folder: string) => boolean {
-  const known = new Map([['.', false]]);
+export function othersFolders({ paths, client, server }: Site): (folder: string) => string {
+  const known = new Map([['.', '']]);
   const isNamed = (folder: string): boolean | undefined => {
     const workdir = paths.absolute(folder);
     if (!existsSync(join(workdir, configName({})))) return undefined;
@@ -46,10 +46,12 @@ export function othersFolders({ paths, client, server }: Site): (folder: string)
     const address = port ? parseAddress(port) : server.address;
     return !address || realPath(address.folder) !== realPath(server.address.folder) || name !== client.name;
   };
-  const isOthers = (folder: string): boolean => {
-    const found = known.get(folder) ?? isNamed(folder) ?? isOthers(dirname(folder));
-    known.set(folder, found);
-    return found;
+  const topOf = (folder: string): string => {
+    const named = known.has(folder) ? false : isNamed(folder);
+    const around = known.get(folder) ?? (named === false ? '' : topOf(dirname(folder)));
+    const top = around || (named ? folder : '');
+    known.set(folder, top);
+    return top;
   };
-  return isOthers;
+  return topOf;
 }
