@@ -8,12 +8,12 @@ export const reasons = {
   alreadyOpen: [8, 'It is already checked out.'],
   inDefault: [9, 'It is checked out in the default changelist.'],
   notOpen: [10, "It isn't checked out."],
-  forOthers: [
-    11,
-    'Its settings name another workspace. To send what is new there all the same, check it out by its name.',
-  ],
   lockedByOther: [12, 'Somebody else has locked it.'],
   unusableName: [13, "The server can't take its name."],
+  forOthers: [
+    15,
+    'Its settings name another workspace. To send what is new there all the same, check it out by its name.',
+  ],
 } as const;
 
 export const wordsFor = (reason: number): string | undefined =>

@@ -298,7 +298,7 @@ for (const args of [
     renameSync(join(ann.root, 'moved'), join(ann.root, 'offers/moved'));
     const found = async (): Promise<string[]> => {
       const { skippedList } = await ann.run(...args);
-      assert.ok(skippedList.some(({ path, reason }: any) => path === 'elsewhere' && reason === 11));
+      assert.ok(skippedList.some(({ path, reason }: any) => path === 'elsewhere' && reason === 15));
       return (await openIn(ann)).flatMap(([, action, path]) => (path === 'a' ? [] : `${action} ${path}`));
     };
     // What the team has already isn't deleted for them: a folder may only have another name now.

@@ -1,5 +1,5 @@
 // The numbers by which the back end names a failure, one list for each category of `ErrorCategory`.
-// They equal those of the wire schema; only "files" knows one more, `ErrorCodeFiles_NoPermission`.
+// They equal those of the wire schema; only "files" knows two more, the last ones.
 
 export const ErrorCodeInvocation = {
   ErrorCodeInvocation_InvalidArgs: 0,
@@ -55,6 +55,7 @@ export const ErrorCodeFiles = {
   ErrorCodeFiles_LockedByOther: 12,
   ErrorCodeFiles_NonUtf8PathData: 13,
   ErrorCodeFiles_NoPermission: 14,
+  ErrorCodeFiles_ForOthers: 15,
 } as const;
 export type ErrorCodeFiles = (typeof ErrorCodeFiles)[keyof typeof ErrorCodeFiles];
 

@@ -133,12 +133,13 @@ test('the codes have the numbers of the wire schema', () => {
   const wireSchema = new Map<string, unknown>(Object.entries(schema));
   for (const [name, list] of Object.entries(codes)) {
     const prefix = `${name}Flags_`.toUpperCase();
-    const ours = Object.entries(list).filter(([code]) => code !== 'ErrorCodeFiles_NoPermission');
+    const more = ['ErrorCodeFiles_NoPermission', 'ErrorCodeFiles_ForOthers'];
+    const ours = Object.entries(list).filter(([code]) => !more.includes(code));
     assert.deepEqual(
       Object.fromEntries(ours.map(([code, n]) => [prefix + code.toUpperCase(), n])),
       wireSchema.get(`ProtoEnum${name}Flags`),
     );
   }
   assert.equal(nameOf(codes.ErrorCodeFiles, 14), 'ErrorCodeFiles_NoPermission');
-  assert.equal(nameOf(codes.ErrorCodeFiles, 15), undefined);
+  assert.equal(nameOf(codes.ErrorCodeFiles, 16), undefined);
 });

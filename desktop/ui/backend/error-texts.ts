@@ -104,6 +104,7 @@ const texts: { [name in CodeName]?: string } = {
     "A file or path name contains characters that couldn't be processed. This usually means your Ravelint server or workspace isn't configured for Unicode. Please contact your administrator about enabling Unicode support.",
   ErrorCodeFiles_NoPermission:
     "You don't have permission to do this to the file. Please ask your Ravelint administrator.",
+  ErrorCodeFiles_ForOthers: 'The settings in this folder name another workspace, so new files in it stay out.',
 
   ErrorCodeSync_FileOpen:
     'A file is currently checked out and cannot be updated by a sync. Please revert or shelve the file first.',

@@ -20,6 +20,8 @@ const guidance: Readonly<Record<number, string>> = {
     'This file is locked by another user. Ask them to release the lock, then try again.',
   [ErrorCodeFiles.ErrorCodeFiles_NoPermission]:
     'The Ravelint server doesn’t allow you to open this file (its protections table denies it). Ask your Ravelint administrator for access, then try again.',
+  [ErrorCodeFiles.ErrorCodeFiles_ForOthers]:
+    'The settings in this folder name another workspace. To send new files in it all the same, check them out by themselves.',
 };
 
 /** Where the same reason means something else to whoever gives files back. */

@@ -34,6 +34,7 @@ const needsPeople: readonly number[] = [
   files.ErrorCodeFiles_FileAlreadyOpen,
   files.ErrorCodeFiles_LockedByOther,
   files.ErrorCodeFiles_NoPermission,
+  files.ErrorCodeFiles_ForOthers,
 ];
 
 const isClaim = (operation: FileOp): boolean => operation === FileOp.Checkout || operation === FileOp.Lock;
