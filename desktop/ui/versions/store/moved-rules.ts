@@ -1,22 +1,38 @@
+import type { ProtoStatusItem } from '../../../../common/schema/index.ts';
+import { isStatusDir, isStatusExcluded, isStatusIgnored, isStatusNew } from '../../backend/index.ts';
 import { isInFolder, parentPath } from '../../core/index.ts';
 
 /** Stands before a path that is left out of the tracked folder around it. */
 const except = ':!';
-const placeOf = (rule: string): string => (rule.startsWith(except) ? rule.slice(except.length) : rule);
+const isException = (rule: string): boolean => rule.startsWith(except);
+const placeOf = (rule: string): string => (isException(rule) ? rule.slice(except.length) : rule);
+
+const isInVersion = (item: ProtoStatusItem): boolean =>
+  ![isStatusDir, isStatusNew, isStatusExcluded, isStatusIgnored].some((isOther) => isOther(item));
 
 /**
  * What is tracked and left out by itself goes along with items that have another path now: the rules to add for them. The old
  * ones stay, for what versions have at the old paths counts as deleted now.
  */
-export function movedRules(rules: readonly string[], moved: readonly [from: string, to: string][]): string[] {
+export function movedRules(
+  rules: readonly string[],
+  moved: readonly [from: string, to: string][],
+  status: ReadonlyMap<string, ProtoStatusItem>,
+): string[] {
   // The list names a folder before what lies in it.
   const isLeftOut = (path: string): boolean =>
-    rules.findLast((rule) => isInFolder(path, placeOf(rule)))?.startsWith(except) ?? false;
+    isException(rules.findLast((rule) => isInFolder(path, placeOf(rule))) ?? '');
+  // With something left out, a scan lists unchanged files too.
+  const saved = [...status].flatMap(([path, item]) => (isInVersion(item) ? [path] : []));
   return moved.flatMap(([from, to]) => {
     // Whoever puts something there doesn't want it in versions, or on a server.
     if (parentPath(from) !== parentPath(to) && isLeftOut(to)) return [];
     return rules
       .filter((rule) => isInFolder(placeOf(rule), from))
-      .map((rule) => rule.slice(0, -placeOf(rule).length) + to + placeOf(rule).slice(from.length));
+      .map((rule) => rule.slice(0, -placeOf(rule).length) + to + placeOf(rule).slice(from.length))
+      .filter((rule) => {
+        // Whoever gives a draft the name of a saved file wants it to be that file now.
+        return !isException(rule) || !saved.some((path) => isInFolder(path, placeOf(rule)));
+      });
   });
 }

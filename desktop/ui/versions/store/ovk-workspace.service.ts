@@ -260,7 +260,7 @@ export class OvkWorkspaceService extends StoreEvents {
     const ways = moved.map(([from, to]): [string, string] => [relativePath(workdir, from), relativePath(workdir, to)]);
     return this.queueTask(workdir, async () => {
       const rules = await this.requestIncludes(workdir);
-      const added = movedRules(rules, ways);
+      const added = movedRules(rules, ways, this.getStatusItems(workdir));
       if (added.length) await cmdTrack(workdir, [...rules, ...added], true);
     });
   }

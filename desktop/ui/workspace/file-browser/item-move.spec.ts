@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { ElementRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
@@ -25,7 +26,7 @@ beforeEach(async () => {
     calls: { readClipboardFiles: () => copied, ...fileManagerCalls },
   }).boot;
   W = `${home}/ship`;
-  const files = ['scenes/cache/a', 'scenes/cache/b/c', 'scenes/d', 'private/e', 'old/scenes/f'];
+  const files = ['scenes/cache/a', 'scenes/cache/b/c', 'scenes/d', 'private/e', 'old/scenes/f', 'draft', 'final'];
   (await makeWorkspace(W)).write(Object.fromEntries(files.map((name) => [name, name])));
   const browser = { provide: ElementRef, useValue: new ElementRef(document.body) };
   TestBed.configureTestingModule({ providers: [provideRouter([]), ...fileBrowserParts, browser] });
@@ -53,6 +54,16 @@ function move(name: string, folder: string): Promise<boolean> {
   return TestBed.inject(ItemClipboard).pasteItemFromClipboard(`${W}/${folder}`, true);
 }
 
+/** Makes a version, and puts what it doesn't have in the place of something that it has. */
+async function replace(name: string, by: string): Promise<void> {
+  await store.reload(W);
+  await store.stage(W, ['.']);
+  await store.createVersion(W, '');
+  rmSync(`${W}/${name}`, { recursive: true });
+  await store.status(W);
+  await call(by, name);
+}
+
 const within = ['scenes', ':!scenes/cache', 'scenes/cache/b'];
 
 it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: string[] }>([
@@ -67,6 +78,18 @@ it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: stri
     rules: ['.', ':!private'],
     act: () => call('private', 'secret'),
     adds: [':!secret'],
+  },
+  {
+    what: 'a file that one left out takes the place of',
+    rules: ['.', ':!draft'],
+    act: () => replace('final', 'draft'),
+    adds: [],
+  },
+  {
+    what: 'a folder that one left out takes the place of',
+    rules: ['.', ':!private'],
+    act: () => replace('old', 'private'),
+    adds: [],
   },
   { what: 'a folder around it', rules: ['old/scenes'], act: () => call('old', 'Old'), adds: ['Old/scenes'] },
   { what: 'a moved folder', rules: ['scenes'], act: () => move('scenes', 'private'), adds: ['private/scenes'] },
