@@ -10,6 +10,10 @@ const placeOf = (rule: string): string => (isException(rule) ? rule.slice(except
 const isInVersion = (item: ProtoStatusItem): boolean =>
   ![isStatusDir, isStatusNew, isStatusExcluded, isStatusIgnored].some((isOther) => isOther(item));
 
+/** Whether a path is left out by itself, and not only as part of a folder. */
+export const isLeftOutAlone = (rules: readonly string[], path: string): boolean =>
+  isException(rules.findLast((rule) => placeOf(rule) === path) ?? '');
+
 /**
  * What is tracked and left out by itself goes along with items that have another path now: the rules to add for them. The old
  * ones stay, for what versions have at the old paths counts as deleted now.

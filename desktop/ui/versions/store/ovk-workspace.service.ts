@@ -43,7 +43,7 @@ import {
 import { relativePath, SingleFlight, WorkdirValue } from '../../core/index.ts';
 import { LiveMap, LiveSet } from '../../widgets/index.ts';
 import { LastFailures } from './last-failures.ts';
-import { movedRules } from './moved-rules.ts';
+import { isLeftOutAlone, movedRules } from './moved-rules.ts';
 import { checkOwnStore } from './own-store.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
@@ -255,13 +255,18 @@ export class OvkWorkspaceService extends StoreEvents {
     });
   }
 
-  /** Lets what is tracked stay so, and what is left out too, though it has another path now. */
-  followMoved(workdir: string, moved: readonly [from: string, to: string][]): Promise<void> {
+  /**
+   * Lets what is tracked stay so, and what is left out too, though it has another path now. Answers which of these items are
+   * left out by themselves.
+   */
+  followMoved(workdir: string, moved: readonly [from: string, to: string][]): Promise<string[]> {
     const ways = moved.map(([from, to]): [string, string] => [relativePath(workdir, from), relativePath(workdir, to)]);
     return this.queueTask(workdir, async () => {
       const rules = await this.requestIncludes(workdir);
       const added = movedRules(rules, ways, this.getStatusItems(workdir));
-      if (added.length) await cmdTrack(workdir, [...rules, ...added], true);
+      const now = [...rules, ...added];
+      if (added.length) await cmdTrack(workdir, now, true);
+      return ways.map(([, to]) => to).filter((path) => isLeftOutAlone(now, path));
     });
   }
 

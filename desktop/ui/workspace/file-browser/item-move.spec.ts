@@ -3,7 +3,7 @@ import { ElementRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { fileManagerCalls } from '../../../app/shell/file-manager.ts';
-import { DecisionBroker, DiskNavigationService, WorkspaceCommands } from '../../core/index.ts';
+import { DecisionBroker, DiskNavigationService, FlowSteps, WorkspaceCommands } from '../../core/index.ts';
 import { installNodeHost } from '../../testing/node-host.ts';
 import { makeWorkspace } from '../../testing/workspace.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
@@ -66,7 +66,7 @@ async function replace(name: string, by: string): Promise<void> {
 
 const within = ['scenes', ':!scenes/cache', 'scenes/cache/b'];
 
-it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: string[] }>([
+it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: string[]; says?: string }>([
   {
     what: 'a renamed folder, and what is left out of it',
     rules: within,
@@ -78,6 +78,14 @@ it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: stri
     rules: ['.', ':!private'],
     act: () => call('private', 'secret'),
     adds: [':!secret'],
+    says: 'Not tracked: secret',
+  },
+  {
+    what: 'nothing that takes the name of one left out',
+    rules: ['.', ':!art'],
+    act: () => call('old', 'art'),
+    adds: [],
+    says: 'Not tracked: art',
   },
   {
     what: 'a file that one left out takes the place of',
@@ -95,9 +103,11 @@ it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: stri
   { what: 'a moved folder', rules: ['scenes'], act: () => move('scenes', 'private'), adds: ['private/scenes'] },
   { what: 'nothing that is put out of sight', rules: ['.', ':!old'], act: () => move('scenes', 'old'), adds: [] },
   { what: 'nothing of a file that was there', rules: ['scenes'], act: () => move('scenes', 'old'), adds: [] },
-])('keeps tracked, or untracked: $what', async ({ rules, act, adds }) => {
+])('keeps tracked, or untracked: $what', async ({ rules, act, adds, says }) => {
+  const inform = vi.spyOn(TestBed.inject(FlowSteps), 'inform').mockReturnValue(undefined);
   await store.include(W, rules, true);
   await act();
   await store.runExclusive(W, async () => {});
   expect(await store.requestIncludes(W)).toEqual([...rules, ...adds]);
+  expect(inform.mock.calls).toEqual(says ? [[says]] : []);
 });

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { basename, FlowSteps, joinPath, lstatMany, SystemService } from '../../core/index.ts';
+import { basename, FlowSteps, joinPath, lstatMany, someOf, SystemService } from '../../core/index.ts';
 import { OvkWorkspaceService } from '../../versions/index.ts';
 import { BrowserLocation } from './browser-location.ts';
 
@@ -28,6 +28,10 @@ export class ItemMove {
 
   /** The store may be busy for long, and the items are in their new places already. */
   tellMoved(workdir: string, moved: [from: string, to: string][]): void {
-    if (workdir && moved.length) void this.steps.attempt(() => this.ovkWorkspaceService.followMoved(workdir, moved));
+    if (!workdir || !moved.length) return;
+    void this.steps.attempt(async () => {
+      const leftOut = await this.ovkWorkspaceService.followMoved(workdir, moved);
+      if (leftOut.length) this.steps.inform(`Not tracked: ${someOf(leftOut)}`);
+    });
   }
 }
