@@ -7,8 +7,9 @@ const except = ':!';
 const isException = (rule: string): boolean => rule.startsWith(except);
 const placeOf = (rule: string): string => (isException(rule) ? rule.slice(except.length) : rule);
 
-const isInVersion = (item: ProtoStatusItem): boolean =>
-  ![isStatusDir, isStatusNew, isStatusExcluded, isStatusIgnored].some((isOther) => isOther(item));
+/** Whether the current version has a file. With something left out, a scan lists unchanged ones too. */
+const isSaved = (item: ProtoStatusItem | undefined): boolean =>
+  !!item && ![isStatusDir, isStatusNew, isStatusExcluded, isStatusIgnored].some((isOther) => isOther(item));
 
 /** Whether a path is left out by itself, and not only as part of a folder. */
 export const isLeftOutAlone = (rules: readonly string[], path: string): boolean =>
@@ -26,17 +27,15 @@ export function movedRules(
   // The list names a folder before what lies in it.
   const isLeftOut = (path: string): boolean =>
     isException(rules.findLast((rule) => isInFolder(path, placeOf(rule))) ?? '');
-  // With something left out, a scan lists unchanged files too.
-  const saved = [...status].flatMap(([path, item]) => (isInVersion(item) ? [path] : []));
   return moved.flatMap(([from, to]) => {
     // Whoever puts something there doesn't want it in versions, or on a server.
     if (parentPath(from) !== parentPath(to) && isLeftOut(to)) return [];
-    return rules
-      .filter((rule) => isInFolder(placeOf(rule), from))
-      .map((rule) => rule.slice(0, -placeOf(rule).length) + to + placeOf(rule).slice(from.length))
-      .filter((rule) => {
+    return (
+      rules
+        .filter((rule) => isInFolder(placeOf(rule), from))
+        .map((rule) => rule.slice(0, -placeOf(rule).length) + to + placeOf(rule).slice(from.length))
         // Whoever gives a draft the name of a saved file wants it to be that file now.
-        return !isException(rule) || !saved.some((path) => isInFolder(path, placeOf(rule)));
-      });
+        .filter((rule) => !isException(rule) || !isSaved(status.get(placeOf(rule))))
+    );
   });
 }

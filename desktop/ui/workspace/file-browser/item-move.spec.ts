@@ -94,10 +94,11 @@ it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: stri
     adds: [],
   },
   {
-    what: 'a folder that one left out takes the place of',
+    what: 'a folder that was left out, whatever was there before',
     rules: ['.', ':!private'],
     act: () => replace('old', 'private'),
-    adds: [],
+    adds: [':!old'],
+    says: 'Not tracked: old',
   },
   { what: 'a folder around it', rules: ['old/scenes'], act: () => call('old', 'Old'), adds: ['Old/scenes'] },
   { what: 'a moved folder', rules: ['scenes'], act: () => move('scenes', 'private'), adds: ['private/scenes'] },
