@@ -36,8 +36,11 @@ const reasons: Record<number, string> = {
 /** The codes of a damaged database. A single wrong letter can also say that it is read-only. */
 const damages = [8, 11, 26];
 
-/** When this run began to wait for others. Less than a second doesn't count: nobody saves so soon after a click. */
-let waitingSince: number | undefined;
+/**
+ * When this run began to wait for others, maybe in the queue of a window. Less than a second doesn't count: nobody saves so
+ * soon after a click.
+ */
+let waitingSince = Number(process.env['ORVIK_CHOSEN_AT']) || undefined;
 
 /** For how many milliseconds this run has been waiting, or doing what it had waited for. */
 export const sinceWaiting = (): number => (waitingSince === undefined ? 0 : Date.now() - waitingSince);

@@ -13,7 +13,7 @@ import {
 import { command, flag, option, optional, pathArg, type InWorkdir } from './arguments.ts';
 import type { RestoreMode } from './kinds.ts';
 import { launcher } from './launcher.ts';
-import { runCommand } from './run-command.ts';
+import { chosen, runCommand } from './run-command.ts';
 import { StatusFilter } from './status.ts';
 import { objectPath, VersionItemModel, VersionModel, VersionReference, VersionSummary } from './version-models.ts';
 
@@ -157,6 +157,7 @@ interface RestoreVersionOptions extends InWorkdir {
   stack?: boolean;
   dryRun?: boolean;
   mode?: RestoreMode;
+  chosenAt?: number;
 }
 
 /** Answers what the restore did to each path, by the numbers of `ProtoEnumRestoreOperation`. */
@@ -164,7 +165,7 @@ export async function cmdRestoreVersion(options: RestoreVersionOptions): Promise
   const args = command`restore version --workdir ${options.workdir} --format=proto ${options.target}
     ${flag('--stack', options.stack)} ${flag('--preview', options.dryRun)}
     ${options.mode ? [`--mode=${options.mode}`] : []}`;
-  const reply = await runCommand(ProtoCmdRestoreVersion, args);
+  const reply = await runCommand(ProtoCmdRestoreVersion, args, chosen(options.chosenAt));
   return new Map([...reply.getOpsMap()].map(([path, result]) => [path, { op: result.getOp() }]));
 }
 

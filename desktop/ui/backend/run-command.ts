@@ -17,6 +17,10 @@ export interface RunOptions {
   envs?: Record<string, string>;
 }
 
+/** For what discards changes: tells when somebody chose to, if it has had to wait for its turn since. */
+export const chosen = (at = Date.now()): RunOptions =>
+  Date.now() - at > 1000 ? { envs: { ORVIK_CHOSEN_AT: `${at}` } } : {};
+
 let errorListener: ((error: InvokeCliError) => void) | undefined;
 
 /** Installs the one listener that hears of runs which failed as such; failures that the back end reports don't count. */

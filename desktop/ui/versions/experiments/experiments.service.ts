@@ -147,8 +147,9 @@ export class ExperimentsService {
 
   /** Brings the files to an experiment, or to Main without a name. The mode "hard" drops what is not saved. */
   useExperiment(workdir: string, name?: string, mode?: 'hard'): Promise<ProtoCmdRestoreVersion> {
+    const chosenAt = Date.now();
     return this.end(this.onUseExperimentEnd$, workdir, name, () =>
-      this.exclusive(workdir, () => cmdUseExperiment({ workdir, name, mode })),
+      this.exclusive(workdir, () => cmdUseExperiment({ workdir, name, mode, chosenAt })),
     );
   }
 

@@ -195,9 +195,10 @@ export class OvkWorkspaceService extends StoreEvents {
   /** Brings the working copy to a version, given by its hash or the name of a reference. */
   async restoreVersion(workdir: string, target: string, options: RestoreOptions = {}): Promise<RestoredVersion['ops']> {
     this.loaded(workdir);
+    const chosenAt = Date.now();
     const restore = (): Promise<RestoredVersion['ops']> =>
       this.guarded('Restore Version', this._restoreVersionRunning, workdir, async () => {
-        const ops = await cmdRestoreVersion({ workdir, target, ...options });
+        const ops = await cmdRestoreVersion({ workdir, target, chosenAt, ...options });
         if (!options.dryRun) tell(this.onFinishRestoreVersion$, new WorkdirValue(workdir, { target, ops }));
         return ops;
       });
