@@ -161,7 +161,7 @@ export const storeCommands = [
   }),
   command({
     words: 'restore item',
-    help: 'Restores one file or folder.',
+    help: 'Restores one file, or all tracked files of a folder. Unsaved changes to them are lost.',
     names: { target: 'one', path: 'one' },
     run: placing(async (input: { workdir: string; target: string; path: string }) =>
       (await import('../store/restore.ts')).restoreItem({ ...input, supply: await supplyFor(input) }),
