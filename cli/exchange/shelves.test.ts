@@ -140,6 +140,11 @@ for (const [what, bring] of Object.entries({
     await ann.run('restore', 'version', saved);
     await ann.run('checkout', 'a');
   },
+  async 'freed with its changes'(ann: Workspace) {
+    await ann.run('unshelve', '2');
+    await ann.run('revert', 'a', '--keep-changes');
+    await ann.run('reconcile', 'files');
+  },
   async 'shelved again from an experiment'(ann: Workspace) {
     await ann.run('create', 'experiment', 'Fog');
     await ann.run('unshelve', '2');
