@@ -70,16 +70,14 @@ export class XQSyncUIFlowService implements CommandContributor {
     if (!changelist) return false;
     this.decisionBroker.reportDetail('changelist', changelist);
     let options: SyncChangelistOptions = { force, rebase: !stack };
-    let isNewest = false;
     if (this.decisionBroker.isInteractive()) {
-      isNewest = changelist === this.xqSyncService.getSyncPreview(workdir)?.getContents().getSync().getChange();
       const data = { cwd: workdir, change: changelist, syncToLabel: true, patterns: [] };
       const answer = await openSyncModal(this.dialog, data);
       if (!answer?.proceed) return this.stop('cancelled');
       options = { force: answer.force, rebase: answer.rebase };
     }
     for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
-      const { synced, conflict } = await this.attemptChangelistSync(workdir, changelist, options, isNewest);
+      const { synced, conflict } = await this.attemptChangelistSync(workdir, changelist, options);
       if (!conflict) return synced;
       if (!(await this.offerConflictResolution(workdir, changelist, conflict))) return false;
     }
@@ -113,14 +111,8 @@ export class XQSyncUIFlowService implements CommandContributor {
     workdir: string,
     changelist: string,
     options: SyncChangelistOptions,
-    isNewest: boolean,
   ): Promise<SyncAttemptResult> {
-    const sync = async () => {
-      // Somebody may have submitted elsewhere while the dialog was open: to go back from that would take it away.
-      const newest = isNewest ? await this.xqSyncService.fetchSyncPreview(workdir, '') : undefined;
-      const isOutdated = isNewest && newest?.getSync().getChange() !== changelist;
-      return this.xqSyncService.syncChangelist(workdir, isOutdated ? '' : changelist, options);
-    };
+    const sync = () => this.xqSyncService.syncChangelist(workdir, changelist, options);
     const { reply, error } = await this.syncRunner.runSyncWithProgress(
       workdir,
       `Syncing Changelist ${changelist}`,
