@@ -71,17 +71,16 @@ export class UnshelveSteps {
       files: shelved,
     });
     if (!answer) return undefined;
-    const into = answer.into === DEFAULT_CHANGELIST ? undefined : answer.into;
-    const wishes = { files, force: true, into, noAutoStream: true };
-    const tryOut = (given: UnshelveWishes) =>
-      this.steps.answerOf(() => this.shelvingService.tryUnshelve(workdir, shelfCl, given));
-    // This may wait for others. Asked before, the person would save on, and that would be discarded too.
-    const expected = await tryOut(wishes);
-    if (!expected) return undefined;
     const paths = shelved.map((file) => file.getDepotfile());
     const conflicts = this.findOpenedConflicts(workdir, paths);
     const choice = conflicts.length ? await this.promptUnshelveConflict(shelfCl, conflicts) : 'proceed';
     if (choice === 'cancel') return undefined;
+    const into = answer.into === DEFAULT_CHANGELIST ? undefined : answer.into;
+    const wishes = { files, force: true, into, noAutoStream: true };
+    const tryOut = (given: UnshelveWishes) =>
+      this.steps.answerOf(() => this.shelvingService.tryUnshelve(workdir, shelfCl, given));
+    const expected = await tryOut(wishes);
+    if (!expected) return undefined;
     const newChangelist = answer.addToNewCl ? { message: shelf.getDesc() || undefined } : undefined;
     const plan = { wishes, newChangelist, choice, conflicts, expected };
     if (expected.getFilesList().length || !paths.length) return plan;
