@@ -21,7 +21,7 @@ import {
   type ConnectionOptions,
   type InWorkdir,
 } from './arguments.ts';
-import { runCommand } from './run-command.ts';
+import { chosen, runCommand } from './run-command.ts';
 
 interface FilesOptions extends InWorkdir {
   files: string[];
@@ -52,10 +52,11 @@ export async function cmdRevertFiles({
   workdir,
   files,
   discardChanges,
-}: FilesOptions & { discardChanges?: boolean }): Promise<ProtoCmdRelease> {
+  chosenAt,
+}: FilesOptions & { discardChanges?: boolean; chosenAt?: number }): Promise<ProtoCmdRelease> {
   const args = command`revert ${pathArgs(files)} --workdir ${workdir} --format proto
     ${flag('--keep-changes', !discardChanges)}`;
-  return runCommand(ProtoCmdRelease, args);
+  return runCommand(ProtoCmdRelease, args, chosen(chosenAt));
 }
 
 export async function cmdCreateLock({ workdir, files }: FilesOptions): Promise<ProtoCmdCreateLock> {

@@ -13,7 +13,12 @@ export class XQOpenedService {
     return this.serverCalls.ask(workdir, () => cmdCheckout({ workdir, files, changelist }));
   }
 
-  release(workdir: string, files: string[], discardChanges: boolean): Promise<ProtoCmdRelease | null> {
-    return this.serverCalls.ask(workdir, () => cmdRevertFiles({ workdir, files, discardChanges }));
+  release(
+    workdir: string,
+    files: string[],
+    discardChanges: boolean,
+    chosenAt = Date.now(),
+  ): Promise<ProtoCmdRelease | null> {
+    return this.serverCalls.ask(workdir, () => cmdRevertFiles({ workdir, files, discardChanges, chosenAt }));
   }
 }

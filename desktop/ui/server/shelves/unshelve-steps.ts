@@ -30,6 +30,8 @@ export interface UnshelvePlan {
   /** The description of a changelist to make for the files. */
   newChangelist?: { message: string | undefined };
   choice: UnshelveConflictChoice;
+  /** What is saved later isn't discarded. */
+  chosenAt: number;
   /** The open files that it is about. */
   conflicts: string[];
   /** What the server has said would come. */
@@ -75,6 +77,7 @@ export class UnshelveSteps {
     const conflicts = this.findOpenedConflicts(workdir, paths);
     const choice = conflicts.length ? await this.promptUnshelveConflict(shelfCl, conflicts) : 'proceed';
     if (choice === 'cancel') return undefined;
+    const chosenAt = Date.now();
     const into = answer.into === DEFAULT_CHANGELIST ? undefined : answer.into;
     const wishes = { files, force: true, into, noAutoStream: true };
     const tryOut = (given: UnshelveWishes) =>
@@ -82,7 +85,7 @@ export class UnshelveSteps {
     const expected = await tryOut(wishes);
     if (!expected) return undefined;
     const newChangelist = answer.addToNewCl ? { message: shelf.getDesc() || undefined } : undefined;
-    const plan = { wishes, newChangelist, choice, conflicts, expected };
+    const plan = { wishes, newChangelist, choice, chosenAt, conflicts, expected };
     if (expected.getFilesList().length || !paths.length) return plan;
     const stream = await this.promptSourceStream(workdir, shelfCl, paths[0]!);
     if (stream === 'cancel') return undefined;
@@ -90,17 +93,17 @@ export class UnshelveSteps {
     // Files of another stream always go to the default changelist.
     const others = { files, force: true, stream };
     const found = await tryOut(others);
-    return found && { wishes: others, choice, conflicts, expected: found };
+    return found && { wishes: others, choice, chosenAt, conflicts, expected: found };
   }
 
   /** Does what was planned. Where no file would come, nothing is given up or made for it. */
   async carryOut(workdir: string, shelfCl: string, plan: UnshelvePlan): Promise<Unshelved> {
-    const { wishes, newChangelist, choice, conflicts, expected } = plan;
+    const { wishes, newChangelist, choice, chosenAt, conflicts, expected } = plan;
     if (!expected.getFilesList().length) return { reply: expected, target: wishes.into ?? DEFAULT_CHANGELIST };
     const made = newChangelist && (await this.makeChangelist(workdir, newChangelist.message));
     const into = made ?? wishes.into;
     try {
-      if (choice === 'discard' && !(await this.xqOpenedService.release(workdir, conflicts, true)))
+      if (choice === 'discard' && !(await this.xqOpenedService.release(workdir, conflicts, true, chosenAt)))
         throw new Error("Nothing was unshelved: the open files couldn't be reverted.");
       const reply = await this.shelvingService.unshelveChangelist(workdir, shelfCl, { ...wishes, into });
       return { reply, target: into ?? DEFAULT_CHANGELIST };
