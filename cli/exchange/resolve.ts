@@ -13,6 +13,7 @@ import { choiceBefore, markMoment } from '../store/working/working-copy.ts';
 import { inAgreement } from './agreement/agree.ts';
 import { join, lookAt, moveBack, openMerged, type Content, type Joined, type Merged, type Place } from './merge-in.ts';
 import { remadeFinder } from './remade.ts';
+import { checkSent } from './sent.ts';
 import { openWork, type Work } from './agreement/work.ts';
 
 interface Input extends CommandLine {
@@ -53,6 +54,9 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
     }
     // Refuses files of another workspace, also where nothing is written.
     for (const { place } of settled) work.inStore(place.local);
+    // Else an old content from here would count as work on the newer revision.
+    const behind = settled.flatMap(({ place, resolves }) => (resolves.some(isNewer) ? place.open! : []));
+    checkSent(work, state, behind);
     if (input.theirs) for (const each of moveBack(work, givenUp(work, settled))) settled.push(each);
     contents.settle();
     await openMerged(work, state, settled, since);

@@ -51,10 +51,10 @@ interface Elsewhere {
   experiment: Experiment;
 }
 
-/** Refuses to submit or shelve files whose changes are in another experiment: other contents would be sent. */
-export function checkSent(work: Work, state: State, change: number, files: readonly OpenFile[]): void {
+/** Refuses to submit, shelve or resolve files whose changes are in another experiment: other contents would count. */
+export function checkSent(work: Work, state: State, files: readonly OpenFile[]): void {
   // Files may have been moved to another changelist since.
-  const isMeant = (file: OpenFile, sentTo: number): boolean => sentTo === change || isAsGiven(work, file);
+  const isMeant = (file: OpenFile, sentTo: number): boolean => sentTo === file.change || isAsGiven(work, file);
   const left = findLeft(work, state, files, isMeant);
   if (left)
     throw new Failure(
