@@ -884,3 +884,22 @@ for (const isOpen of [false, true])
     await bob.run('sync', 'changelist', '--rebase');
     assert.deepEqual(bob.files(), { 'logos/a': 'a', 'logos/b': 'mine', e: 'c' });
   });
+
+test('a file that a colleague holds exclusively arrives at no second place when its folder is renamed', async () => {
+  using team = await Team.makeSynced({ 'art/a': 'a', 'art/hull.psd': 'hull' }, { exclusive: ['*.psd'] });
+  const { ann, bob } = team;
+  await bob.run('checkout', 'art/hull.psd');
+  renameSync(join(ann.root, 'art'), join(ann.root, 'assets'));
+  const { skippedList } = await ann.run('reconcile', 'included');
+  assert.deepEqual(skippedList, [
+    { path: 'art/hull.psd', reason: 5 },
+    { path: 'assets/hull.psd', reason: 5 },
+  ]);
+  await ann.run('submit', 'cl', '--description', 'x');
+  await bob.run('sync', 'changelist', '--rebase');
+  assert.deepEqual(bob.files(), { 'art/hull.psd': 'hull', 'assets/a': 'a' });
+  bob.write({ 'art/hull.psd': 'painted' });
+  await bob.run('submit', 'cl', '--description', 'x');
+  await ann.run('reconcile', 'included');
+  assert.match(await ann.failure('submit', 'cl', '--description', 'x'), /^submit\/3/);
+});
