@@ -13,11 +13,11 @@ import { openSite, othersFolders, type Site } from '../server/site.ts';
 import { hasUsableName, isSafePath } from '../server/view.ts';
 import type { CommandLine } from '../settings.ts';
 import { onceIgnored } from '../store/scan/lifted.ts';
-import { isFirstIgnoreFile, rulesIn } from '../store/scan/rules.ts';
+import { ignoreFile, isFirstIgnoreFile, type Rules } from '../store/scan/rules.ts';
 import { readState } from '../store/state/state.ts';
 import { findStore } from './agreement/work.ts';
 import { openForWork } from './agreement/writable.ts';
-import { ignoredIn, type IsIgnored } from './ignored.ts';
+import { ignoredIn } from './ignored.ts';
 
 /** Opens files for work and makes them writable: those that the server has for edit, all others for add. */
 export function checkOut(input: CommandLine & { files: string[]; changelist: string | undefined }): ProtoCmdCheckout {
@@ -68,12 +68,12 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
       opener.skipped.add(site.paths.relative(file.local), 'inDefault');
   const { root } = site.paths;
   const store = findStore(root);
-  const state = store && readState(store);
-  const once = state && onceIgnored(store, state, rulesIn(store, state));
+  const rules = ignoredIn(site, root, ignoreFile);
+  const once = store && onceIgnored(store, readState(store), rules);
   const topOfOthers = othersFolders(site);
   const isMeant = topOfOthers(folder || '.') !== '';
   const forOthers = new Set<string>();
-  for (const local of filesOnDisk(site, opener, ignoredIn(site), folder)) {
+  for (const local of filesOnDisk(site, opener, rules, folder)) {
     const file = known.get(local);
     const stats = file ? undefined : fileOnDisk(site, local);
     if (stats && (once?.isStillIgnored(local, stats) || isFirstIgnoreFile(root, local))) continue;
@@ -86,14 +86,14 @@ function checkOutFolder(site: Site, opener: Opener, folder: string, name: string
 }
 
 /** The files below a folder that are not ignored, in the order of their paths. Reports names that no server can have. */
-function* filesOnDisk(site: Site, opener: Opener, isIgnored: IsIgnored, folder: string): Generator<string> {
+function* filesOnDisk(site: Site, opener: Opener, rules: Rules, folder: string): Generator<string> {
   const entries = readdirSync(site.paths.absolute(folder), { withFileTypes: true });
   for (const entry of entries.sort((a, b) => (a.name < b.name ? -1 : 1))) {
     const local = folder ? `${folder}/${entry.name}` : entry.name;
-    if (isIgnored(local, entry.isDirectory())) continue;
+    if (rules.isIgnored(local, entry.isDirectory())) continue;
     if (!isSafePath(local)) {
       if (!hasUsableName(local)) opener.skipped.add(site.paths.relative(local), 'unusableName');
-    } else if (entry.isDirectory()) yield* filesOnDisk(site, opener, isIgnored, local);
+    } else if (entry.isDirectory()) yield* filesOnDisk(site, opener, rules, local);
     else if (entry.isFile() || entry.isSymbolicLink()) yield local;
   }
 }

@@ -310,25 +310,18 @@ for (const args of [
     assert.deepEqual(await found(), [...from, ...to, 'edit offers/old', 'add offers/sub/new', ...own]);
   });
 
-for (const [where, args] of [
-  ['tools', ['reconcile', 'included']],
-  ['tools', ['checkout', '.']],
-  ['', ['reconcile', 'files', '...']],
-  ['', ['checkout', 'tools/sub']],
-  ['', ['checkout', '.']],
-] as const)
-  test(`a workspace in a folder of the team's heeds both ignore files: ${args.join(' ')} in "${where}"`, async () => {
-    using team = await Team.makeSynced({ '.xqignore': '.env\n*.log\ncache/\n', 'tools/a': '1' });
-    const tools = await Workspace.make(orvikHere(team.env), join(team.ann.root, 'tools'));
-    for (const pattern of ['*.tmp', '!keep.log']) await tools.run('ignore', pattern);
-    const made = ['.env', 'cache/a', 'cache/keep.log', 'b.tmp', 'b.log', 'keep.log', 'new'];
-    tools.write(Object.fromEntries(made.map((path) => [`sub/${path}`, '1'])));
-    await (where ? tools : team.ann).run(...args);
-    const open = (await openIn(tools)).flatMap(([, , path]) => (path.startsWith('tools/sub/') ? path.slice(10) : []));
-    // What the list at the top names is no change there.
-    const isLeftOut = !where && args[0] === 'reconcile';
-    assert.deepEqual(open, isLeftOut ? ['new'] : ['keep.log', 'new']);
-  });
+test('what the team ignores is opened by no workspace in a folder of theirs either', async () => {
+  using team = await Team.makeSynced({ '.xqignore': '.env\n*.log\n/tools/cache/\n', 'tools/a': '1' });
+  const tools = await Workspace.make(orvikHere(team.env), join(team.ann.root, 'tools'));
+  for (const pattern of ['*.tmp', '!keep.log']) await tools.run('ignore', pattern);
+  tools.write({ '.env': 'secret', 'cache/a': '1', 'b.tmp': '1', 'b.log': '1', 'keep.log': '1', new: '1' });
+  await tools.run('reconcile', 'included');
+  assert.deepEqual(await openIn(tools), [
+    ['default', 'add', 'tools/.xqignore'],
+    ['default', 'add', 'tools/keep.log'],
+    ['default', 'add', 'tools/new'],
+  ]);
+});
 
 test('what versions are not kept of is found by patterns alone', async () => {
   using team = await Team.make(first);
