@@ -79,22 +79,34 @@ export class ReconcileUIFlowService implements CommandContributor {
     const found = await this.runReconcile(workdir, 'Detecting reconciled files...', async () =>
       foundIn(await this.reconcileService.reconcileIncluded(workdir, changelist)),
     );
-    // No dialog: programs run this as well, and can't say that they do.
-    if (found?.skipped.length)
-      this.steps.inform(`${summaryOf(found.count)} Left out: ${someOf(found.skipped.map((file) => file.getPath()))}`);
+    if (found)
+      this.tellLeftOut(
+        found,
+        found.skipped.map((file) => file.getPath()),
+      );
     return found !== null;
   }
 
   async reconcileVersionUIFlow(workdir: string, target?: string, changelist?: string): Promise<boolean> {
+    let leftOut: string[] = [];
     const reconcile = async (): Promise<Found | null> => {
       const reply = await this.reconcileService.reconcileVersion(workdir, target, changelist);
-      return reply && { count: reply.getReconciledList().length, skipped: [] };
+      if (!reply) return null;
+      const reconciled = new Set(reply.getReconciledList().map((file) => file.getFilerelpath()));
+      leftOut = reply.getDetectededitList().filter((path) => !reconciled.has(path));
+      return { count: reconciled.size, skipped: [] };
     };
     const title = 'Reconciling local versions to changelist...';
     const found = await this.runReconcile(workdir, title, reconcile, () =>
       this.xqExchangesService.loadExchanges(workdir),
     );
+    if (found) this.tellLeftOut(found, leftOut);
     return found !== null;
+  }
+
+  /** No dialog: programs run these as well, and can't say that they do. */
+  private tellLeftOut({ count }: Found, paths: readonly string[]): void {
+    if (paths.length) this.steps.inform(`${summaryOf(count)} Left out: ${someOf(paths)}`);
   }
 
   /** Nothing when the server was not asked. What it has opened counts, even if the window can't learn of it. */

@@ -368,11 +368,15 @@ it('goes on with a sync and a submit once a lost session is renewed', async () =
   expect(shown).toContain('Success. Fetching metadata...');
 });
 
-it('names the tracked files that it could not open', async () => {
+it.each(['included', 'version'])('names the tracked files that it could not open: %s', async (what) => {
+  const store = TestBed.inject(OvkWorkspaceService);
   writeFileSync(join(ann, 'odd\\name.png'), 'new');
   writeFileSync(join(ann, 'new.png'), 'new');
-  await TestBed.inject(OvkWorkspaceService).include(ann, ['.']);
-  expect((await run('reconcile.included', {})).details).toMatchObject({ reconciledCount: 1 });
+  await store.include(ann, ['.']);
+  await store.reload(ann);
+  await store.stage(ann, ['.']);
+  await store.createVersion(ann, '');
+  expect((await run(`reconcile.${what}`, {})).details).toMatchObject({ reconciledCount: 1 });
   expect(told(1)).toEqual(['1 file reconciled. Left out: odd\\name.png']);
 });
 
