@@ -56,6 +56,24 @@ describe('experiments', { concurrency: 8 }, () => {
     );
   });
 
+  for (const leave of ['create', 'use'])
+    test(`Main goes on where it was, and not on a line given up before that: ${leave}`, async () => {
+      using workspace = await withExperiment({ a: '1', b: '1' }, { b: 'night' });
+      const { head } = await workspace.run('list', 'versions');
+      workspace.write({ a: 'given up' });
+      await workspace.save('given up');
+      await workspace.run('restore', 'version', head.hash);
+      workspace.write({ a: 'now' });
+      await workspace.save('now');
+      await workspace.run('restore', 'version', head.hash);
+      await workspace.run(leave, 'experiment', leave === 'use' ? 'Night' : 'Day');
+      workspace.write({ b: 'mine' });
+      await workspace.save('mine');
+      await workspace.run('copy', 'experiment', leave === 'use' ? 'Night' : 'Day', '--merge');
+      await workspace.run('use', 'experiment');
+      assert.deepEqual(workspace.files(), { a: 'now', b: 'mine' });
+    });
+
   test('a preview saves nothing, so that the list from before the last change stays as a backup', async () => {
     using workspace = await withExperiment({ a: '1' }, { a: '2' });
     const lists = (): string[] =>

@@ -7,7 +7,7 @@ import { rulesIn } from './scan/rules.ts';
 import type { State } from './state/model.ts';
 import { openStore, pathIn } from './state/state.ts';
 import { editStage } from './staging.ts';
-import { activeExperiment, findVersion, isIn, referencesOf } from './state/timeline.ts';
+import { activeExperiment, findVersion, isIn, noteLine, referencesOf } from './state/timeline.ts';
 import { hasContent } from './contents/objects.ts';
 import { supplyStore } from './contents/supply.ts';
 import { TreeReader, type Item } from './contents/tree.ts';
@@ -41,8 +41,10 @@ export async function restoreVersion(input: {
     const reply = restoreReply(plan);
     if (input.preview) return { plan: null, reply };
     state.stage = null;
-    if (input.target !== 'HEAD' && !input.stack)
+    if (input.target !== 'HEAD' && !input.stack) {
+      noteLine(state);
       state.head = { hash: version.hash, target: targetFor(state, input.target, version.hash) };
+    }
     return { reply, plan };
   });
 }
