@@ -26,7 +26,7 @@ export function explainLoss({ workdir }: { workdir: string }, { listing }: LostL
   );
 }
 
-const nameOf = (store: Store, version: Version): string =>
+export const nameOf = (store: Store, version: Version): string =>
   `the version "${messageOf(store, version)}" of ${new Date(version.date).toLocaleString('sv').slice(0, -3)}`;
 
 const elsewhere = ({ stage }: State, holds: (tree: string) => boolean): string =>
