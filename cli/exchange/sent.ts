@@ -173,6 +173,16 @@ function checkChanged(work: Work, state: State, files: readonly OpenFile[]): voi
   for (const each of waitingVersions(work.store, state)) unlessLost(() => checkVersion(each), undefined);
 }
 
+/** Refuses a squash that nobody was asked about, while changes wait in a newer version. */
+export function checkSquash({ store }: Work): void {
+  const [waiting] = waitingVersions(store, readState(store));
+  if (waiting)
+    throw new Failure(
+      'refused',
+      `${nameOfVersion(store, waiting)} has changes that the current one lacks. If nobody needs them, squash in the timeline.`,
+    );
+}
+
 /** The newest versions that somebody has left for an older one, and may have forgotten, with changes that this one lacks. */
 function waitingVersions({ folder }: Store, state: State): Version[] {
   const reader = new TreeReader(folder);
