@@ -91,7 +91,7 @@ export class FileOpenUIFlowService implements CommandContributor {
       // No sync touches a file that is checked out.
       if (known.getAction()) {
         this.steps.refuse(
-          `${relpath} is checked out, and gone from disk. To get it back, free it and discard changes.`,
+          `${relpath} is checked out, and gone from disk. Look in the trash, or discard its deletion in the timeline. If you free it and discard changes, the server's file comes back.`,
         );
         return 'failed';
       }

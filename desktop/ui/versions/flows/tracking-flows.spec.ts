@@ -111,6 +111,8 @@ it.each([
   { before: ['art'], chosen: ['art/sea'], isTold: true },
   { before: ['art', 'hull.png'], chosen: ['art'], isTold: false },
   { before: ['art'], chosen: ['.'], isTold: false },
+  { before: [], chosen: ['art'], isTold: true },
+  { before: [], chosen: ['.'], isTold: false },
 ])('says whether new files beside $chosen were tracked before, with $before', async ({ before, chosen, isTold }) => {
   await makeWorkspace(W);
   await store.include(W, before, true);

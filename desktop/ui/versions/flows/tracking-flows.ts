@@ -110,7 +110,8 @@ export class TrackingFlows {
     if (!chosen?.proceed) return false;
     const track = () => this.ovkWorkspaceService.include(workdir, chosen.pathspecsOne, true);
     if (!(await this.steps.attempt(track))) return false;
-    if (isNarrowed(tracked, chosen.pathspecsOne))
+    // Who chooses for the first time may expect new files to be tracked as well.
+    if (isNarrowed(tracked.length ? tracked : ['.'], chosen.pathspecsOne))
       this.steps.inform('New files are now tracked only in the folders that you selected.');
     await this.steps.attempt(() => this.ovkWorkspaceService.status(workdir));
     return true;
