@@ -6,6 +6,7 @@ export {
   collectChangelistDeleteFacts,
   DEFAULT_CHANGELIST,
   MOVED_COUNT_DETAIL_KEY,
+  submitAsWell,
 } from './changelist-vocabulary.ts';
 export { ChangelistsService } from './changelists.service.ts';
 export { claimForWriting } from './claim-for-writing.ts';

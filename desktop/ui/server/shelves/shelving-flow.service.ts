@@ -19,6 +19,7 @@ import {
   DEFAULT_CHANGELIST,
   FilesService,
   ShelvingService,
+  submitAsWell,
   XQSyncService,
 } from '../../server-data/index.ts';
 import { ExperimentsUIFlowService } from '../../versions/index.ts';
@@ -89,7 +90,9 @@ export class ShelvingUIFlowService {
     const unshelved = plan && (await this.steps.answerOf(() => this.unshelveSteps.carryOut(workdir, shelfCl, plan)));
     if (!unshelved) return null;
     const { reply, target } = unshelved;
-    this.steps.inform(`Unshelved ${counted(reply.getFilesList().length, 'file')} from @${shelfCl}.`);
+    await this.refreshPending(workdir);
+    const more = submitAsWell(this.othersWith(workdir, reply, target));
+    this.steps.inform(`Unshelved ${counted(reply.getFilesList().length, 'file')} from @${shelfCl}. ${more}`.trim());
     // Also where nothing was open: a changed file that nobody has checked out stays, too. It may wait for an earlier shelf first.
     const sources = plan.choice === 'resolve' ? undefined : new Set(shelved.map((file) => file.getDepotfile()));
     await this.unshelveSteps.resolveConflicts(workdir, target, sources);
@@ -168,6 +171,14 @@ export class ShelvingUIFlowService {
     // The workspace itself doesn't have yet what it has submitted so.
     if (reply) await Promise.allSettled([this.refreshPending(workdir), this.xqSyncService.requestSyncPreview(workdir)]);
     return reply ?? null;
+  }
+
+  /** The changelists beside the target that have unshelved files: those stay where they were checked out. */
+  private othersWith(workdir: string, reply: ProtoCmdUnshelveChangelist, target: string): string[] {
+    const brought = new Set(reply.getFilesList().map((file) => file.getDepotfile()));
+    const pending = this.xqChangelistsService.getPendingChangelists(workdir)?.getContents() ?? [];
+    const having = pending.filter((change) => change.getFilesList().some((file) => brought.has(file.getDepotfile())));
+    return having.map((change) => change.getChangelist()!.getChange()).filter((change) => change !== target);
   }
 
   private async resolveShelveFiles(

@@ -9,7 +9,6 @@ import {
   InteractionMode,
   LoadingOverlayService,
   newsOf,
-  someOf,
   type StreamedBody,
 } from '../../core/index.ts';
 import {
@@ -18,6 +17,7 @@ import {
   DEFAULT_CHANGELIST,
   FilesService,
   streamShortName,
+  submitAsWell,
   XQStreamService,
 } from '../../server-data/index.ts';
 import { copyUp, type IntegrationWay, mergeDown } from './integration-ways.ts';
@@ -241,8 +241,7 @@ function describeMerge(reply: StreamedBody, current: string, source: string): In
       count,
       text: `Moved ${current} forward to ${source}. No files changed — the stream spec is open in the default changelist; submit it to keep the move.`,
     };
-  const others = ((reply['otherChangelists'] ?? []) as string[]).map((change) => `@${change}`);
-  const more = others.length ? `Submit ${someOf(others)} as well: files that were checked out are still there.` : '';
+  const more = submitAsWell((reply['otherChangelists'] ?? []) as string[]);
   if (reply['needsResolve']) return { result: StreamResult.NeedsResolve, count, text: more };
   return { result: StreamResult.Merged, count, text: `${reviewText('Merged', count, source)} ${more}`.trim() };
 }
