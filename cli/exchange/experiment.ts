@@ -49,7 +49,7 @@ async function openChanges(work: Work, state: State, input: CopyInput): Promise<
     const reason = first
       ? `"${first.getPath()}" can't be opened here right now, and "${experiment.label}" has no other changes`
       : `"${experiment.label}" has no changes`;
-    throw new Failure('nothingToOpen', `${reason} that aren't already on the server.`);
+    throw new Failure('nothingToOpen', `${reason} that aren't already in Main or on the server.`);
   }
   noteSent(store, number, { experiment: experiment.id, files });
   const recordsOf = (...actions: string[]) => records.filter((each) => actions.includes(each.getAction()));
