@@ -5,7 +5,6 @@ import { tablerChevronDown, tablerChevronRight, tablerDotsVertical } from '@ng-i
 import { consume, IconButtonComponent, PopupMenuService, WorkspaceCommands } from '../../core/index.ts';
 import { type FileRow, FileRowsComponent, ListSelection } from '../../widgets/index.ts';
 import { getColorFor } from './experiment-cards.ts';
-import { ExperimentDiffs } from './experiment-diffs.ts';
 import { type ExperimentTreeNode, MAIN_EXPERIMENT_ID } from './experiment-tree.ts';
 import { buildExperimentFileMenu, buildExperimentMenu, makeActive } from './experiment-view-menus.ts';
 import { ExperimentViewState } from './experiment-view-state.ts';
@@ -21,7 +20,6 @@ import { MAIN_LABEL } from './switch-targets.ts';
 })
 export class ExperimentNodeComponent {
   protected readonly state = inject(ExperimentViewState);
-  protected readonly diffs = inject(ExperimentDiffs);
   private readonly commands = inject(WorkspaceCommands);
   private readonly popupMenuService = inject(PopupMenuService);
 
@@ -35,7 +33,7 @@ export class ExperimentNodeComponent {
     const parent = this.experiment().getParent();
     return (parent?.getId() !== MAIN_EXPERIMENT_ID && parent?.getLabel()) || MAIN_LABEL;
   });
-  protected readonly rows = computed(() => this.diffs.rowsOf(this.id()) ?? []);
+  protected readonly rows = computed(() => this.state.diffs().rowsOf(this.id()) ?? []);
   protected readonly selection = new ListSelection(() => this.rows().map(({ path }) => path));
 
   protected showContextMenu(event: MouseEvent): void {

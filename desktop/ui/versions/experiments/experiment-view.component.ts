@@ -4,7 +4,6 @@ import { featherX } from '@ng-icons/feather-icons';
 import { phosphorCircleNotch } from '@ng-icons/phosphor-icons/regular';
 import { tablerSearch } from '@ng-icons/tabler-icons';
 import { IconButtonComponent } from '../../core/index.ts';
-import { ExperimentDiffs } from './experiment-diffs.ts';
 import { ExperimentNodeComponent } from './experiment-node.component.ts';
 import type { ExperimentTreeNode } from './experiment-tree.ts';
 import { ExperimentFilterMode } from './experiment-view-tree.ts';
@@ -14,7 +13,7 @@ import { ExperimentViewState } from './experiment-view-state.ts';
 @Component({
   selector: 'experimentview',
   imports: [ExperimentNodeComponent, IconButtonComponent, NgIcon],
-  providers: [ExperimentDiffs, ExperimentViewState],
+  providers: [ExperimentViewState],
   viewProviders: [provideIcons({ featherX, phosphorCircleNotch, tablerSearch })],
   host: { id: 'id-orvik-experiments-root' },
   templateUrl: './experiment-view.component.html',
