@@ -74,6 +74,22 @@ describe('experiments', { concurrency: 8 }, () => {
       assert.deepEqual(workspace.files(), { a: 'now', b: 'mine' });
     });
 
+  test('Main goes on with the line to which it went back last', async () => {
+    using workspace = await Workspace.make();
+    const hashes: string[] = [];
+    for (const text of ['1', '2', '3']) {
+      workspace.write({ a: text });
+      hashes.push(await workspace.save(text));
+    }
+    await workspace.run('restore', 'version', hashes[0]!);
+    workspace.write({ a: 'other' });
+    await workspace.save('other');
+    await workspace.run('restore', 'version', hashes[1]!);
+    await workspace.run('create', 'experiment', 'Fog');
+    await workspace.run('use', 'experiment');
+    assert.deepEqual(workspace.files(), { a: '3' });
+  });
+
   test('a preview saves nothing, so that the list from before the last change stays as a backup', async () => {
     using workspace = await withExperiment({ a: '1' }, { a: '2' });
     const lists = (): string[] =>
