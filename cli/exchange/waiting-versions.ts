@@ -1,11 +1,12 @@
 import { Failure } from '../failure.ts';
-import { differences, sameContent, TreeReader, unlessLost } from '../store/contents/tree.ts';
+import { differences, sameContent, TreeReader, unlessLost, type Item } from '../store/contents/tree.ts';
 import { nameOf } from '../store/lost-listing.ts';
 import { currentLayers, layersOf } from '../store/state/ground.ts';
 import type { State, Store } from '../store/state/model.ts';
 import { readState } from '../store/state/state.ts';
 import { lineOf, referencesOf } from '../store/state/timeline.ts';
 import type { Version } from '../store/state/version-list.ts';
+import type { Work } from './agreement/work.ts';
 
 /** Refuses a squash that nobody was asked about, while changes wait in a newer version. */
 export function checkSquash(store: Store): void {
@@ -34,4 +35,15 @@ export function waitingVersions({ folder }: Store, state: State): Version[] {
     return changes.some(({ path, to }) => !sameContent(reader.file(tree, path), to));
   };
   return newest.filter((each) => isOnTop(each) && unlessLost(() => hasMore(each), true));
+}
+
+/** Names submitted files that went as they were before a version has changed them. */
+export function tellOfLeft(work: Work, version: Version, submitted: ReadonlyMap<string, Item>): string[] {
+  const { ground, tree } = layersOf(version);
+  const changes = Array.from(differences(new TreeReader(work.store.folder), ground, tree));
+  const left = changes.filter(({ path, from }) => from && submitted.get(work.depotOf(path) ?? '')?.hash === from.hash);
+  const [first, ...others] = left.map(({ path }) => path);
+  if (!first) return [];
+  const what = others.length ? `${first} and ${others.length} more` : first;
+  return [`But ${what} went without the changes in ${nameOf(work.store, version)}: restore it to submit them.`];
 }
