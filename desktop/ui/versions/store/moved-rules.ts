@@ -11,9 +11,13 @@ const placeOf = (rule: string): string => (isException(rule) ? rule.slice(except
 const isSaved = (item: ProtoStatusItem | undefined): boolean =>
   !!item && ![isStatusDir, isStatusNew, isStatusExcluded, isStatusIgnored].some((isOther) => isOther(item));
 
-/** Whether a path is left out by itself, and not only as part of a folder. */
-export const isLeftOutAlone = (rules: readonly string[], path: string): boolean =>
-  isException(rules.findLast((rule) => placeOf(rule) === path) ?? '');
+/** Whether something isn't tracked under its new path, though nobody has left out the folder where it is now. */
+export function hasDroppedOut(rules: readonly string[], [from, to]: readonly [from: string, to: string]): boolean {
+  const ruleFor = (path: string): string | undefined =>
+    rules.findLast((rule) => rule === '.' || isInFolder(path, placeOf(rule)));
+  const [before, now] = [ruleFor(from), ruleFor(to)];
+  return now === undefined ? before !== undefined && !isException(before) : now === except + to;
+}
 
 /**
  * What is tracked and left out by itself goes along with items that have another path now: the rules to add for them. The old

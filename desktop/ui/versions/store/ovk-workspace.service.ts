@@ -43,7 +43,7 @@ import {
 import { relativePath, SingleFlight, WorkdirValue } from '../../core/index.ts';
 import { LiveMap, LiveSet } from '../../widgets/index.ts';
 import { LastFailures } from './last-failures.ts';
-import { isLeftOutAlone, movedRules } from './moved-rules.ts';
+import { hasDroppedOut, movedRules } from './moved-rules.ts';
 import { checkOwnStore } from './own-store.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
@@ -257,8 +257,8 @@ export class OvkWorkspaceService extends StoreEvents {
   }
 
   /**
-   * Lets what is tracked stay so, and what is left out too, though it has another path now. Answers which of these items are
-   * left out by themselves.
+   * Lets what is tracked stay so, and what is left out too, though it has another path now. Answers which of these items aren't
+   * tracked there.
    */
   followMoved(workdir: string, moved: readonly [from: string, to: string][]): Promise<string[]> {
     const ways = moved.map(([from, to]): [string, string] => [relativePath(workdir, from), relativePath(workdir, to)]);
@@ -267,7 +267,7 @@ export class OvkWorkspaceService extends StoreEvents {
       const added = movedRules(rules, ways, this.getStatusItems(workdir));
       const now = [...rules, ...added];
       if (added.length) await cmdTrack(workdir, now, true);
-      return ways.map(([, to]) => to).filter((path) => isLeftOutAlone(now, path));
+      return ways.flatMap((way) => (hasDroppedOut(now, way) ? way[1] : []));
     });
   }
 

@@ -102,6 +102,13 @@ it.each<{ what: string; rules: string[]; act: () => Promise<unknown>; adds: stri
   },
   { what: 'a folder around it', rules: ['old/scenes'], act: () => call('old', 'Old'), adds: ['Old/scenes'] },
   { what: 'a moved folder', rules: ['scenes'], act: () => move('scenes', 'private'), adds: ['private/scenes'] },
+  {
+    what: 'nothing that leaves the tracked folders',
+    rules: ['scenes'],
+    act: () => move('scenes/d', 'private'),
+    adds: [],
+    says: 'Not tracked: private/d',
+  },
   { what: 'nothing that is put out of sight', rules: ['.', ':!old'], act: () => move('scenes', 'old'), adds: [] },
   { what: 'nothing of a file that was there', rules: ['scenes'], act: () => move('scenes', 'old'), adds: [] },
 ])('keeps tracked, or untracked: $what', async ({ rules, act, adds, says }) => {
