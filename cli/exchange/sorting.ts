@@ -27,6 +27,8 @@ export interface Sorted {
   same: SyncStep[];
   /** Somebody has chosen to keep a file as it is. */
   kept: SyncStep[];
+  /** Others have submitted a file as it was, so what somebody has made of it here takes nothing back. */
+  own: SyncStep[];
 }
 
 /**
@@ -35,7 +37,7 @@ export interface Sorted {
  */
 export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Wanted, choice: Moment): Sorted {
   const isForced = wanted.force ? replacedByForce(work, state, wanted) : () => false;
-  const sorted: Sorted = { changed: [], same: [], kept: [] };
+  const sorted: Sorted = { changed: [], same: [], kept: [], own: [] };
   const notes = readNotes(work.store);
   const choices = new Map(notes.conflicts?.flatMap(({ files }) => Object.entries(files)));
   const open: Record<string, LocalConflict> = {};
@@ -68,6 +70,7 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
       (isForced(local, had, mine) && !isChangedSince(stats, choice))
     )
       sorted.changed.push(step);
+    else if (!wanted.force && to && step.had?.hash === theirs && step.had.type === to.type) sorted.own.push(step);
     else {
       const path = work.inStore(local);
       const choice = choices.get(path);
