@@ -133,3 +133,25 @@ test('a version that a run has begun, and not finished, is none', async () => {
   );
   assert.deepEqual(await messages(workspace), ['first']);
 });
+
+test('an experiment that a backup brings back stays, once somebody goes on in it', async () => {
+  using workspace = await Workspace.make();
+  const save = (text: string): Promise<string> => {
+    workspace.write({ file: text });
+    return workspace.save(text);
+  };
+  await save('book');
+  await workspace.run('create', 'experiment', 'Ending');
+  await save('ending');
+  const putBack = backUp(workspace);
+  await workspace.run('use', 'experiment');
+  await workspace.run('remove', 'experiment', 'Ending');
+
+  putBack();
+  assert.deepEqual(await messages(workspace), ['ending', 'book']);
+  await save('another ending');
+  await workspace.run('use', 'experiment');
+  assert.deepEqual(await messages(workspace), ['book']);
+  await workspace.run('use', 'experiment', 'Ending');
+  assert.deepEqual(await messages(workspace), ['another ending', 'ending', 'book']);
+});

@@ -14,11 +14,12 @@ export function completeList(store: Store, state: State): void {
   if (!gap) return;
   closeGap(state, gap);
   removeVersionFiles(store, gap.renamed);
-  // Whoever has brought a removed version back stands on it, and goes on from there.
+  // Whoever has brought a removed version or experiment back stands on it, and goes on from there.
+  const returned = [state.head.hash, state.active];
   noteRemoved(
     store,
-    gap.removed.filter((name) => name !== state.head.hash),
-    state.head.hash,
+    gap.removed.filter((name) => !returned.includes(name)),
+    returned,
   );
 }
 
