@@ -70,7 +70,8 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
       (isForced(local, had, mine) && !isChangedSince(stats, choice))
     )
       sorted.changed.push(step);
-    else if (!wanted.force && to && step.had?.hash === theirs && step.had.type === to.type) sorted.own.push(step);
+    else if (!wanted.force && to && step.had?.path === to.path && step.had.hash === theirs && step.had.type === to.type)
+      sorted.own.push(step);
     else {
       const path = work.inStore(local);
       const choice = choices.get(path);

@@ -450,6 +450,14 @@ test('what one stream ignores is not new on another one', async () => {
   assert.deepEqual(await added(), ['photos/two']);
 });
 
+test('no unsent work goes along to another stream unasked, though both have the file alike', async () => {
+  using team = await makeBranched({ a: '1' });
+  const { ann } = team;
+  ann.write({ a: 'mine' });
+  await ann.run('switch', 'stream', dev);
+  assert.match(await ann.failure('sync', 'changelist', '--rebase'), /^sync\/2/);
+});
+
 test('two people can fill a new stream at once', async () => {
   using team = await Team.makeSynced({ a: '1', b: '1', c: '1' }, { streams });
   const { ann, bob } = team;

@@ -55,7 +55,7 @@ export async function submitChangelist(input: Input, report: Report): Promise<Pl
         const item = read.get(file.path);
         return !item || item.hash !== head.hash || typeFor(file.type, item) !== head.type;
       });
-      const refusal = findConflicts(work, change, desc ?? '', files, behind);
+      const refusal = findConflicts(work, change, desc ?? '', [...files, ...idle], behind);
       return refusal ?? submitOnServer(work, change, desc, { files, idle }, read, state.head.hash);
     });
     if (done instanceof Failure) throw done;
@@ -179,7 +179,9 @@ function checkedFiles(
   // Nobody can choose a side here for changes that are elsewhere.
   const late = behind.map(([file]) => file);
   checkSent(work, state, late);
-  const refusal = inTransaction(work.server.db, () => findConflicts(work, change, desc ?? '', files, behind));
+  const refusal = inTransaction(work.server.db, () =>
+    findConflicts(work, change, desc ?? '', [...files, ...idle], behind),
+  );
   if (refusal) throw refusal;
   checkNeighbours(work, files);
   return files;
