@@ -50,7 +50,7 @@ export const switchGate = (canKeep = false): DecisionGate =>
 const keepAnswer = harmless({
   id: 'keepAndSwitch',
   label: 'Keep & Switch',
-  description: 'Switch without saving. All changed files stay in the folder as they are.',
+  description: 'Switch without saving. Your changes go along: all changed files stay in the folder as they are.',
   icon: 'tablerArrowRight',
 });
 
