@@ -29,6 +29,8 @@ export interface Sorted {
   kept: SyncStep[];
   /** Others have submitted a file as it was, so what somebody has made of it here takes nothing back. */
   own: SyncStep[];
+  /** Files that the server gave, and that come back: here they were gone, and may have another name. */
+  returned: string[];
 }
 
 /**
@@ -37,7 +39,7 @@ export interface Sorted {
  */
 export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Wanted, choice: Moment): Sorted {
   const isForced = wanted.force ? replacedByForce(work, state, wanted) : () => false;
-  const sorted: Sorted = { changed: [], same: [], kept: [], own: [] };
+  const sorted: Sorted = { changed: [], same: [], kept: [], own: [], returned: [] };
   const notes = readNotes(work.store);
   const choices = new Map(notes.conflicts?.flatMap(({ files }) => Object.entries(files)));
   const open: Record<string, LocalConflict> = {};
@@ -61,6 +63,7 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
     const isWork = stats && (had || !isFirstIgnoreFile(work.store.root, work.inStore(local)));
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
+    if (!stats && step.had && to) sorted.returned.push(local);
     if (mine === theirs && !renamed && (!to || runsAlike(work.store.root, stats!, itemOf(to)))) sorted.same.push(step);
     else if (isOwn(local) && !wanted.places?.includes(local)) sorted.kept.push(step);
     else if (

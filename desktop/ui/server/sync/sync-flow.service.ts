@@ -29,6 +29,7 @@ interface SyncReply {
   restoredFromLocal?: boolean;
   /** Files of which no folder can hold all, and which stayed as they were. */
   clashes?: string[];
+  returned?: string[];
 }
 
 interface SyncAttemptResult {
@@ -172,9 +173,17 @@ export class XQSyncUIFlowService implements CommandContributor {
   }
 }
 
-function describeSync({ restoredFromLocal, hash, change, clashes }: SyncReply): string {
+function describeSync({ restoredFromLocal, hash, change, clashes, returned }: SyncReply): string {
   const [what, name] = restoredFromLocal ? ['restored local Version', hash] : ['synced Changelist', change];
   const done = `Successfully ${what}${name ? ` ${name}` : ''}.`;
-  if (!clashes?.length) return done;
-  return `${done} Not synced, because no folder can hold them together: ${someOf(clashes)}. Delete or rename one of them.`;
+  const texts = [done];
+  if (clashes?.length)
+    texts.push(
+      `Not synced, because no folder can hold them together: ${someOf(clashes)}. Delete or rename one of them.`,
+    );
+  if (returned?.length)
+    texts.push(
+      `Back, since others have changed them: ${someOf(returned)}. If you had renamed one, the new one lacks that.`,
+    );
+  return texts.join(' ');
 }
