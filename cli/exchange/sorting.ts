@@ -55,6 +55,9 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
   /** Whether somebody has begun with an older copy, which others went on with: that is no work of their own. */
   const isOlder = (to: Revision, mine: string): boolean =>
     revisionsAt(work.server, [to.path]).some(({ rev, hash }) => rev < to.rev && hash === mine);
+  /** Whether others have submitted a file as it was. Whoever forces a sync or names a file wants it all the same. */
+  const isAsHad = ({ had, to }: SyncStep): boolean =>
+    !wanted.force && !wanted.places && !!to && had?.path === to.path && had.hash === to.hash && had.type === to.type;
   for (const step of plan.steps) {
     const { local, to } = step;
     const renamed = to && going.get(fold(local));
@@ -63,19 +66,18 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
     const isWork = stats && (had || !isFirstIgnoreFile(work.store.root, work.inStore(local)));
     const mine = isWork ? contentAt(work.paths.absolute(local)) : '';
     const theirs = to?.hash ?? '';
-    if (!stats && step.had && to) sorted.returned.push(local);
     if (mine === theirs && !renamed && (!to || runsAlike(work.store.root, stats!, itemOf(to)))) sorted.same.push(step);
     else if (isOwn(local) && !wanted.places?.includes(local)) sorted.kept.push(step);
+    else if (isAsHad(step) && (!stats || mine !== theirs)) sorted.own.push(step);
     else if (
       !mine ||
       ((mine === had?.hash || mine === theirs) && !runsOnPurpose(work, stats!, had, to)) ||
       (!had && to && isOlder(to, mine)) ||
       (isForced(local, had, mine) && !isChangedSince(stats, choice))
-    )
+    ) {
       sorted.changed.push(step);
-    else if (!wanted.force && to && step.had?.path === to.path && step.had.hash === theirs && step.had.type === to.type)
-      sorted.own.push(step);
-    else {
+      if (!stats && step.had && to) sorted.returned.push(local);
+    } else {
       const path = work.inStore(local);
       const choice = choices.get(path);
       const keep = choice?.mine === mine && choice.theirs === theirs ? choice.keep : undefined;

@@ -1,4 +1,3 @@
-import { Failure } from '../failure.ts';
 import { revisionsAt } from '../server/revisions.ts';
 import {
   differences,
@@ -11,20 +10,9 @@ import {
 import { nameOf } from '../store/lost-listing.ts';
 import { currentLayers, layersOf } from '../store/state/ground.ts';
 import type { State } from '../store/state/model.ts';
-import { readState } from '../store/state/state.ts';
 import { lineOf, referencesOf } from '../store/state/timeline.ts';
 import type { Version } from '../store/state/version-list.ts';
 import type { Work } from './agreement/work.ts';
-
-/** Refuses a squash that nobody was asked about, while changes wait in a newer version. */
-export function checkSquash(work: Work): void {
-  const [waiting] = waitingVersions(work, readState(work.store));
-  if (waiting)
-    throw new Failure(
-      'refused',
-      `${nameOf(work.store, waiting)} has changes that the current one lacks. If nobody needs them, squash in the timeline.`,
-    );
-}
 
 /**
  * The newest versions on top of the current one, with changes that neither it nor the server has: somebody has gone back, and may have
@@ -50,10 +38,13 @@ function changesOnlyIn(work: Work, version: Version): Difference[] {
   });
 }
 
-/** Names submitted files that went as they were before a version has changed them. */
-export function tellOfLeft(work: Work, version: Version, submitted: ReadonlyMap<string, Item>): string[] {
-  const isAsBefore = ({ path, from }: Difference): boolean =>
-    from !== undefined && submitted.get(work.depotOf(path) ?? '')?.hash === from.hash;
+/** Names submitted files that went as they were before a version has changed them: at its beginning, or `here`, where somebody had gone back to. */
+export function tellOfLeft(work: Work, version: Version, here: string, submitted: ReadonlyMap<string, Item>): string[] {
+  const reader = new TreeReader(work.store.folder);
+  const isAsBefore = ({ path, from }: Difference): boolean => {
+    const sent = submitted.get(work.depotOf(path) ?? '')?.hash;
+    return sent !== undefined && [from?.hash, reader.file(here, path)?.hash].includes(sent);
+  };
   const [first, ...others] = changesOnlyIn(work, version).filter(isAsBefore);
   if (!first) return [];
   const what = others.length ? `${first.path} and ${others.length} more` : first.path;
