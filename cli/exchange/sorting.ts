@@ -76,7 +76,7 @@ export function sortSteps(work: Work, state: State, plan: SyncPlan, wanted: Want
       (isForced(local, had, mine) && !isChangedSince(stats, choice))
     ) {
       sorted.changed.push(step);
-      if (!stats && step.had && to) sorted.returned.push(local);
+      if (!stats && to && step.had && step.had.hash !== to.hash) sorted.returned.push(local);
     } else {
       const path = work.inStore(local);
       const choice = choices.get(path);

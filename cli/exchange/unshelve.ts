@@ -120,11 +120,7 @@ function open(
   const theirs = file.hash ? file : undefined;
   // A file that this stream never had is new here: it has no merge base.
   const isKnown = path === file.path || findRevision(server, path) !== undefined;
-  const before = file.rev && isKnown ? findRevision(server, file.path, file.rev) : undefined;
-  const base = before?.hash ?? '';
-  // Nobody has changed it for the shelf, and others have gone on with it since.
-  const isOvertaken = place.had?.path === file.path && place.had.rev > file.rev && !place.isWork;
-  if (isOvertaken && theirs && theirs.hash === base && theirs.type === before?.type) return undefined;
+  const base = file.rev && isKnown ? (findRevision(server, file.path, file.rev)?.hash ?? '') : '';
   const incoming: Incoming = { source: file.path, first: 0, last: 0, shelf: file.change, base, theirs };
   if (place.isWork && place.mine !== file.hash) return keep(work, place, incoming, change);
   if (path !== file.path) {
