@@ -22,11 +22,9 @@ export function activeExperiment(state: State): Experiment {
 export function noteLine(state: State): void {
   const experiment = activeExperiment(state);
   const { hash, target } = state.head;
-  const has = (top: string): boolean =>
-    Array.from(lineOf(state.versions, state.versions.get(top)), (each) => each.hash).includes(hash);
   const lines = target
     ? [target]
-    : referencesOf(state, state.active).flatMap((each) => (has(each.hash) ? each.name : []));
+    : referencesOf(state, state.active).flatMap((each) => (isOnLine(state.versions, hash, each.hash) ? each.name : []));
   if (!lines.includes(experiment.target)) experiment.target = lines[0] ?? experiment.target;
 }
 
@@ -82,6 +80,12 @@ function* chain<T>(first: T | undefined, next: (one: T) => T | undefined): Gener
 /** A version and all before it, newest first. */
 export const lineOf = (versions: VersionList, version: Version | undefined): Generator<Version> =>
   chain(version, ({ parent }) => versions.get(parent));
+
+/** Whether a version is the top of a line, or below it. */
+export function isOnLine(versions: VersionList, hash: string, top: string): boolean {
+  for (const each of lineOf(versions, versions.get(top))) if (each.hash === hash) return true;
+  return false;
+}
 
 /** The oldest ancestor of the current version. */
 export const rootOf = ({ head, versions }: State): Version | undefined =>

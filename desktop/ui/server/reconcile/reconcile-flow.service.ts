@@ -29,10 +29,15 @@ const RESULT = 'reconcileResult';
 interface Found {
   count: number;
   skipped: ProtoSkippedFileResponse[];
+  /** The paths of what was left alone, also where the reply has no reasons for it. */
+  leftOut: string[];
 }
 
-const foundIn = (reply: ProtoCmdReconcileFiles | null): Found | null =>
-  reply && { count: reply.getEntriesList().length, skipped: reply.getSkippedList() };
+function foundIn(reply: ProtoCmdReconcileFiles | null): Found | null {
+  if (!reply) return null;
+  const skipped = reply.getSkippedList();
+  return { count: reply.getEntriesList().length, skipped, leftOut: skipped.map((file) => file.getPath()) };
+}
 
 const summaryOf = (count: number): string => `${count ? counted(count, 'file') : 'No files'} reconciled.`;
 
@@ -79,34 +84,28 @@ export class ReconcileUIFlowService implements CommandContributor {
     const found = await this.runReconcile(workdir, 'Detecting reconciled files...', async () =>
       foundIn(await this.reconcileService.reconcileIncluded(workdir, changelist)),
     );
-    if (found)
-      this.tellLeftOut(
-        found,
-        found.skipped.map((file) => file.getPath()),
-      );
-    return found !== null;
+    return this.tellLeftOut(found);
   }
 
   async reconcileVersionUIFlow(workdir: string, target?: string, changelist?: string): Promise<boolean> {
-    let leftOut: string[] = [];
     const reconcile = async (): Promise<Found | null> => {
       const reply = await this.reconcileService.reconcileVersion(workdir, target, changelist);
       if (!reply) return null;
       const reconciled = new Set(reply.getReconciledList().map((file) => file.getFilerelpath()));
-      leftOut = reply.getDetectededitList().filter((path) => !reconciled.has(path));
-      return { count: reconciled.size, skipped: [] };
+      const leftOut = reply.getDetectededitList().filter((path) => !reconciled.has(path));
+      return { count: reconciled.size, skipped: [], leftOut };
     };
     const title = 'Reconciling local versions to changelist...';
     const found = await this.runReconcile(workdir, title, reconcile, () =>
       this.xqExchangesService.loadExchanges(workdir),
     );
-    if (found) this.tellLeftOut(found, leftOut);
-    return found !== null;
+    return this.tellLeftOut(found);
   }
 
   /** No dialog: programs run these as well, and can't say that they do. */
-  private tellLeftOut({ count }: Found, paths: readonly string[]): void {
-    if (paths.length) this.steps.inform(`${summaryOf(count)} Left out: ${someOf(paths)}`);
+  private tellLeftOut(found: Found | null): boolean {
+    if (found?.leftOut.length) this.steps.inform(`${summaryOf(found.count)} Left out: ${someOf(found.leftOut)}`);
+    return found !== null;
   }
 
   /** Nothing when the server was not asked. What it has opened counts, even if the window can't learn of it. */

@@ -29,6 +29,7 @@ interface SyncReply {
   restoredFromLocal?: boolean;
   /** Files of which no folder can hold all, and which stayed as they were. */
   clashes?: string[];
+  /** Files that others have changed, and that were gone here. */
   returned?: string[];
 }
 
@@ -182,8 +183,6 @@ function describeSync({ restoredFromLocal, hash, change, clashes, returned }: Sy
       `Not synced, because no folder can hold them together: ${someOf(clashes)}. Delete or rename one of them.`,
     );
   if (returned?.length)
-    texts.push(
-      `Back, since others have changed them: ${someOf(returned)}. If you had renamed one, the new one lacks that.`,
-    );
+    texts.push(`Back here with the changes of others: ${someOf(returned)}. What you had renamed lacks these changes.`);
   return texts.join(' ');
 }

@@ -86,7 +86,7 @@ it('says which files have come back, since they may have another name here', asy
   await submit('boat.txt', 'two\n');
   await invoke('workspace.sync', { changelist: '2' });
   expect(told().at(-1)).toMatch(
-    /^Successfully synced Changelist 2\. Back, since others have changed them: boat\.txt\./,
+    /^Successfully synced Changelist 2\. Back here with the changes of others: boat\.txt\./,
   );
 });
 
