@@ -4,7 +4,7 @@ import { Failure } from '../failure.ts';
 import { fill } from '../fill.ts';
 import { contentPath, ContentWriter } from '../server/contents.ts';
 import { isExecutable } from '../server/file-type.ts';
-import type { OpenFile } from '../server/opened.ts';
+import { openFiles, type OpenFile } from '../server/opened.ts';
 import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
 import { findRevision, revisionsAt } from '../server/revisions.ts';
 import { shelvedFiles } from '../server/shelves.ts';
@@ -35,6 +35,7 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
     const resolves = Map.groupBy(resolvesOf(work), ({ path }) => path);
     const settled: Merged[] = [];
     const isRemade = remadeFinder(work);
+    const moved = new Map(Array.from(openFiles(work).values(), (file) => [file.source, file]));
     for (const name of new Set(input.files)) {
       const local = paths.find(name);
       const path = local === undefined ? undefined : view.toDepot(local);
@@ -47,6 +48,9 @@ export async function resolveFiles(input: Input): Promise<ProtoCmdResolveXQ> {
       const resolve = all.find(isWaiting);
       if (!resolve) continue;
       const place = lookAt(work, path, local);
+      const followed = follow(work, contents, place, resolve, moved.get(path), input);
+      settled.push(...followed);
+      if (followed.length) continue;
       const joined = input.mine || input.theirs ? side(input) : merge(work, contents, place, resolve);
       if (!joined.how) skipped.push(name);
       else if (input.theirs && isRemade(place.open!)) settled.push(letBe(place, resolve));
@@ -84,6 +88,31 @@ function merge(work: Work, contents: ContentWriter, place: Place, resolve: Resol
     path: work.paths.absolute(place.local),
   };
   return join(work, contents, mine, resolve.base, theirsOf(work, resolve));
+}
+
+/**
+ * Has a moved file take in, at its new place, what others have made of it at the old one. Whoever has only moved it has no content
+ * of their own to keep.
+ */
+function follow(
+  work: Work,
+  contents: ContentWriter,
+  from: Place,
+  resolve: Resolve,
+  open: OpenFile | undefined,
+  { mine, theirs }: Input,
+): Merged[] {
+  if (theirs || !open || from.mine || !resolve.theirs || !isNewer(resolve)) return [];
+  const place = lookAt(work, open.path, work.view.toLocal(open.path)!);
+  if (place.head || (mine && place.mine !== resolve.base)) return [];
+  const joined = merge(work, contents, place, resolve);
+  if (!joined.how || joined.how === 'mine') return [];
+  const content = joined.how === 'merged' ? joined.content : theirsOf(work, resolve);
+  const { last, type } = resolve;
+  return [
+    { place: from, open: { ...from.open!, rev: last, type }, had: last, resolves: [{ ...resolve, how: 'merged' }] },
+    { place, open: { ...open, type: content!.type }, write: { content }, resolves: [] },
+  ];
 }
 
 function theirsOf({ server }: Work, { theirs, type }: Resolve): Content {
@@ -169,7 +198,7 @@ function baseAfter({ server }: Work, { path, rev }: OpenFile, resolve: Resolve, 
 
 /** The action under which the file stays open: an empty hash stands for no file. */
 function actionFor({ action }: OpenFile, hash: string, isOnServer: boolean): OpenFile['action'] {
-  if (!hash) return 'delete';
+  if (!hash) return action === 'move/delete' ? action : 'delete';
   if (!isOnServer) return action === 'branch' || action === 'move/add' ? action : 'add';
   return action === 'integrate' ? action : 'edit';
 }
