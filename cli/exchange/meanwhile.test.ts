@@ -13,7 +13,6 @@ import { bring } from './bring.ts';
 import { checkOut } from './checkout.ts';
 import { copyStream } from './integrate.ts';
 import { contentPath } from '../server/contents.ts';
-import { createClient } from '../server/replies/clients.ts';
 import { switchStream } from '../server/replies/streams.ts';
 import { syncPausing } from './testing/pausing.ts';
 import { openWork, type Work } from './agreement/work.ts';
@@ -48,18 +47,11 @@ const work = ({ ann }: Team): Work => openWork({ workdir: ann.root });
 const open = (workspace: Workspace, file: string): unknown =>
   checkOut({ workdir: workspace.root, files: [file], changelist: undefined });
 
-/** Makes Ann's folder a workspace of Bob's. */
-const takeOver = ({ ann: { root } }: Team): unknown => {
-  const how = { template: undefined, clobber: true, setroot: false, 'create-xqconfig': true };
-  return createClient({ workdir: root, root, name: 'ann_bob', xquser: 'bob', stream: '//depot/main', ...how });
-};
-
 // Each of them happens to a sync back to changelist 1, with "a" there already and "b" next.
 for (const [what, act] of [
   ['somebody saves a file', (team) => syncPausing(work(team), 1, 'b', () => team.ann.write({ b: 'mine' }))],
   ['somebody checks out a file that comes next', (team) => syncPausing(work(team), 1, 'b', () => open(team.ann, 'b'))],
   ['somebody checks out a file that has come', (team) => syncPausing(work(team), 1, 'b', () => open(team.ann, 'a'))],
-  ['somebody takes over the folder', (team) => syncPausing(work(team), 1, 'b', () => takeOver(team))],
   ['the machine stops', async (team) => crash(team, team.ann, 1, 'b')],
   [
     'the machine stops, and somebody goes on with a file',

@@ -288,16 +288,9 @@ it('takes no folder from somebody else by its name, and asks whoever begins on i
   await click('id-orvik-generic-modal-clickable-action-0');
   expect([await meant, await clientOf(folder)]).toEqual([1, 'quay_ann']);
 
-  // Whoever comes back is asked as well, and finds the old name free.
-  const bob = { ...server, xquser: 'bob' };
-  await cmdLoginWithPassword({ ...bob, password });
-  const clients = TestBed.inject(XQClientService);
-  expect(await findOtherOwner(clients, bob, folder)).toBe('ann');
-  expect(await freeClientName(clients, bob, 'quay', folder)).toBe('quay');
-
   // The server knows people whose settings still have their old name.
   writeFileSync(`${folder}/.xqconfig`, readFileSync(`${folder}/.xqconfig`, 'utf8').replace(/=ann$/m, '=annie'));
-  expect(await findOtherOwner(clients, server, folder)).toBe('');
+  expect(await findOtherOwner(TestBed.inject(XQClientService), server, folder)).toBe('');
 });
 
 it('completes a workspace whose versions could not be set up the first time, as on a full disk', async () => {
