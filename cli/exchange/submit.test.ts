@@ -127,6 +127,8 @@ test('what keeps a submit from happening leaves everything as it was', async () 
   assert.deepEqual((await ann.run('revert', 'b', 'c.psd', 'nothing')).skippedList, [{ path: 'nothing', reason: 10 }]);
   assert.deepEqual(ann.files(), { a: 'a', b: 'b', 'c.psd': 'c' });
   await bob.run('submit', 'cl', '--description', 'x');
+  assert.match(await ann.failure('submit', 'cl', '--description', 'x'), /you have changed nothing in them/);
+  ann.write({ a: 'ann' });
   assert.equal(conflictOf(await ann.failure('submit', 'cl', '--description', 'x')), 'submit/3');
 });
 
