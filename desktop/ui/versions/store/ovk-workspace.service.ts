@@ -1,6 +1,5 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { hasDroppedOut, isException, movedRules, placeOf } from '../../../../common/moved-rules.ts';
 import {
   type ProtoCmdIgnore,
   type ProtoCmdIsTracked,
@@ -33,10 +32,6 @@ import {
   cmdUntrack,
   cmdUpdateVersion,
   defaultStage,
-  isStatusDir,
-  isStatusExcluded,
-  isStatusIgnored,
-  isStatusNew,
   type RenderGraphOptions,
   type RestoreMode,
   StatusFilter,
@@ -48,16 +43,13 @@ import {
 import { relativePath, SingleFlight, WorkdirValue } from '../../core/index.ts';
 import { LiveMap, LiveSet } from '../../widgets/index.ts';
 import { LastFailures } from './last-failures.ts';
+import { hasDroppedOut, movedRules } from './moved-rules.ts';
 import { checkOwnStore } from './own-store.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
 import { type RestoredVersion, StoreEvents, tell } from './store-events.ts';
 import type { IgnoredInDirResult, StoreHead, WorkspaceStoreRecord } from './workspace-store-record.ts';
 import { WorkspaceTaskQueue } from './workspace-task-queue.ts';
-
-/** Whether the current version has a file. With something left out, a scan lists unchanged ones too. */
-const isSaved = (item: ProtoStatusItem | undefined): boolean =>
-  !!item && ![isStatusDir, isStatusNew, isStatusExcluded, isStatusIgnored].some((isOther) => isOther(item));
 
 export interface RestoreOptions {
   mode?: RestoreMode;
@@ -272,10 +264,7 @@ export class OvkWorkspaceService extends StoreEvents {
     const ways = moved.map(([from, to]): [string, string] => [relativePath(workdir, from), relativePath(workdir, to)]);
     return this.queueTask(workdir, async () => {
       const rules = await this.requestIncludes(workdir);
-      const status = this.getStatusItems(workdir);
-      // Whoever gives a draft the name of a saved file wants it to be that file now.
-      const isMeant = (rule: string): boolean => !isException(rule) || !isSaved(status.get(placeOf(rule)));
-      const added = movedRules(rules, ways).filter(isMeant);
+      const added = movedRules(rules, ways, this.getStatusItems(workdir));
       const now = [...rules, ...added];
       if (added.length) await cmdTrack(workdir, now, true);
       return ways.flatMap((way) => (hasDroppedOut(now, way) ? way[1] : []));
