@@ -8,7 +8,7 @@ import { closeFiles, openFiles } from '../server/opened.ts';
 import { takeInNewer } from '../server/resolves.ts';
 import { findRevision } from '../server/revisions.ts';
 import { checkOpenFiles, planSync, type SyncPlan, type SyncStep, type Wanted } from '../server/sync-plan.ts';
-import { ignoreFile, rulesIn } from '../store/scan/rules.ts';
+import { ignoreFile, rulesIn, type Rules } from '../store/scan/rules.ts';
 import type { State } from '../store/state/model.ts';
 import { readState } from '../store/state/state.ts';
 import { type Edit } from '../store/contents/tree.ts';
@@ -44,6 +44,8 @@ export interface Brought {
   /** Files that clash with others on the server, by case or as a folder, and so stayed as they were. */
   clashes: string[];
   returned: Sorted['returned'];
+  /** What others have moved out of the tracked files. */
+  untracked: string[];
 }
 
 /** Syncs files, and the versions with them. */
@@ -105,6 +107,7 @@ export function bring(work: Work, wanted: Wanted, how: How): Promise<Brought> {
       hash: state.head.hash,
       clashes: [...plan.clashes.keys()].sort(),
       returned: sorted.returned,
+      untracked: movedOut(work, plan, rulesIn(store, state)),
     };
   });
 }
@@ -119,6 +122,14 @@ function listLeft({ client, view, inStore }: Work, { change, steps }: SyncPlan):
   if (had.path !== view.toDepot(local)) return Number.MAX_SAFE_INTEGER;
   const isOlder = to ? to.time < had.time : change < client.latest;
   return isOlder ? had.time : undefined;
+}
+
+/** New files that are in no version, with the content of tracked ones that go. */
+function movedOut({ inStore }: Work, { steps }: SyncPlan, rules: Rules): string[] {
+  const isTracked = ({ local }: SyncStep): boolean => rules.isTracked(inStore(local));
+  const gone = new Set(steps.flatMap((step) => (!step.to && isTracked(step) ? step.had!.hash : [])));
+  const isOut = (step: SyncStep): boolean => !step.had && !!step.to?.size && gone.has(step.to.hash) && !isTracked(step);
+  return steps.filter(isOut).map(({ local }) => local);
 }
 
 const planLater = async (work: Work, wanted: Wanted): Promise<SyncPlan> => planSync(work, wanted);

@@ -10,6 +10,7 @@ import {
   someOf,
 } from '../../core/index.ts';
 import { ChangelistsService, ExchangesService, FilesService, ReconcileService } from '../../server-data/index.ts';
+import { OvkWorkspaceService } from '../../versions/index.ts';
 import { classifySkippedItems, describeSkipped, FileOp, openSkippedItemsModal } from '../skipped/index.ts';
 import { reconcileCommands } from './reconcile-commands.ts';
 import { ReconcileMode, reconcileModeGate } from './reconcile-gate.ts';
@@ -51,6 +52,7 @@ export class ReconcileUIFlowService implements CommandContributor {
   private readonly xqFilesService = inject(FilesService);
   private readonly xqChangelistsService = inject(ChangelistsService);
   private readonly xqExchangesService = inject(ExchangesService);
+  private readonly ovkWorkspaceService = inject(OvkWorkspaceService);
   private readonly stop = this.steps.stopper<ReconcileResult>(RESULT);
 
   registerCommands(commandBus: CommandBus): void {
@@ -71,6 +73,13 @@ export class ReconcileUIFlowService implements CommandContributor {
     const found = await this.runReconcile(workdir, 'Reconciling files...', async () =>
       foundIn(await this.reconcileService.reconcileFiles(workdir, patterns, changelist)),
     );
+    // Whoever has left a folder out of versions may think that it goes to the server all the same.
+    const places = patterns.map((pattern) => pattern.replace(/\/?\.\.\.$/, ''));
+    const unseen = found && (await this.ovkWorkspaceService.requestLeftOut(workdir, places).catch(() => []));
+    if (unseen?.length)
+      this.steps.inform(
+        `${summaryOf(found!.count)} Not looked at, since it isn't tracked: ${someOf(unseen)}. To send files from there, check them out.`,
+      );
     if (found?.skipped.length && this.decisionBroker.isInteractive())
       await openSkippedItemsModal(this.dialog, {
         title: 'Some files could not be reconciled',

@@ -6,6 +6,7 @@ import { errorToMessage } from '../../backend/index.ts';
 import { NoticeComponent } from '../../connection/index.ts';
 import {
   AppButtonComponent,
+  counted,
   DialogFrameComponent,
   lookOfAction,
   someOf,
@@ -53,6 +54,11 @@ export class SubmissionModalComponent {
   );
   protected readonly files = computed(() => (this.change()?.getFilesList() ?? []).map(toChangelistFile));
   protected readonly list = new ListSelection(() => this.files().map(({ path }) => path));
+  /** Whoever has deleted files to make room may mean their own disk only. */
+  protected readonly deletions = computed(() => {
+    const { length } = this.files().filter(({ action }) => action === 'delete');
+    return length ? `${counted(length, 'file')} will be deleted for everybody.` : '';
+  });
   /** New files that are ignored by now, by their depot paths: a reconcile may have opened them before that. */
   private readonly ignored = signal<ReadonlyMap<string, string>>(new Map());
   protected readonly ignoredNames = computed(() =>

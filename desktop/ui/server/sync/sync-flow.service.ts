@@ -31,6 +31,8 @@ interface SyncReply {
   clashes?: string[];
   /** Files that others have changed, and that were gone here. */
   returned?: string[];
+  /** Tracked files that others have moved to where nothing is tracked. */
+  untracked?: string[];
 }
 
 interface SyncAttemptResult {
@@ -174,7 +176,7 @@ export class XQSyncUIFlowService implements CommandContributor {
   }
 }
 
-function describeSync({ restoredFromLocal, hash, change, clashes, returned }: SyncReply): string {
+function describeSync({ restoredFromLocal, hash, change, clashes, returned, untracked }: SyncReply): string {
   const [what, name] = restoredFromLocal ? ['restored local Version', hash] : ['synced Changelist', change];
   const done = `Successfully ${what}${name ? ` ${name}` : ''}.`;
   const texts = [done];
@@ -184,5 +186,6 @@ function describeSync({ restoredFromLocal, hash, change, clashes, returned }: Sy
     );
   if (returned?.length)
     texts.push(`Back here with the changes of others: ${someOf(returned)}. What you had renamed lacks these changes.`);
+  if (untracked?.length) texts.push(`Moved by others, and not tracked there: ${someOf(untracked)}.`);
   return texts.join(' ');
 }

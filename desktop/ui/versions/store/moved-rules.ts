@@ -11,6 +11,13 @@ const placeOf = (rule: string): string => (isException(rule) ? rule.slice(except
 const isSaved = (item: ProtoStatusItem | undefined): boolean =>
   !!item && ![isStatusDir, isStatusNew, isStatusExcluded, isStatusIgnored].some((isOther) => isOther(item));
 
+/** What is left out at some places, or around them, where all else is tracked. */
+export function leftOutAt(rules: readonly string[], places: readonly string[]): string[] {
+  const isNear = (rule: string): boolean =>
+    places.some((place) => isInFolder(`/${rule}`, `/${place}`) || isInFolder(`/${place}`, `/${rule}`));
+  return rules.includes('.') ? rules.filter(isException).map(placeOf).filter(isNear) : [];
+}
+
 /** Whether something isn't tracked under its new path, though nobody has left out the folder where it is now. */
 export function hasDroppedOut(rules: readonly string[], [from, to]: readonly [from: string, to: string]): boolean {
   const ruleFor = (path: string): string | undefined =>

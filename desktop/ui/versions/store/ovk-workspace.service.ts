@@ -43,7 +43,7 @@ import {
 import { relativePath, SingleFlight, WorkdirValue } from '../../core/index.ts';
 import { LiveMap, LiveSet } from '../../widgets/index.ts';
 import { LastFailures } from './last-failures.ts';
-import { hasDroppedOut, movedRules } from './moved-rules.ts';
+import { hasDroppedOut, leftOutAt, movedRules } from './moved-rules.ts';
 import { checkOwnStore } from './own-store.ts';
 import { stagedStatus, unstagedStatus } from './stage-flags.ts';
 import { StatusScanMode, StatusScans } from './status-scans.ts';
@@ -273,6 +273,11 @@ export class OvkWorkspaceService extends StoreEvents {
 
   async requestIncludes(workdir: string): Promise<string[]> {
     return (await cmdListTracked(workdir)).getTrackedList();
+  }
+
+  /** What isn't tracked at some places, where all else is. */
+  async requestLeftOut(workdir: string, places: readonly string[]): Promise<string[]> {
+    return leftOutAt(await this.requestIncludes(workdir), places);
   }
 
   areIncluded(workdir: string, paths: string[]): Promise<ProtoCmdIsTracked> {
