@@ -44,7 +44,7 @@ export interface Brought {
   /** Files that clash with others on the server, by case or as a folder, and so stayed as they were. */
   clashes: string[];
   returned: Sorted['returned'];
-  /** What others have moved out of the tracked files. */
+  /** Tracked files that a sync leaves where nothing is tracked. */
   untracked: string[];
 }
 

@@ -74,7 +74,7 @@ export class ReconcileUIFlowService implements CommandContributor {
       foundIn(await this.reconcileService.reconcileFiles(workdir, patterns, changelist)),
     );
     // Whoever has left a folder out of versions may think that it goes to the server all the same.
-    const places = patterns.map((pattern) => pattern.replace(/\/?\.\.\.$/, ''));
+    const places = patterns.flatMap((pattern) => /^(.*?)\/?\.\.\.$/.exec(pattern)?.[1] ?? []);
     const unseen = found && (await this.ovkWorkspaceService.requestLeftOut(workdir, places).catch(() => []));
     if (unseen?.length)
       this.steps.inform(

@@ -31,7 +31,7 @@ interface SyncReply {
   clashes?: string[];
   /** Files that others have changed, and that were gone here. */
   returned?: string[];
-  /** Tracked files that others have moved to where nothing is tracked. */
+  /** Where tracked files have gone that aren't any more. */
   untracked?: string[];
 }
 
@@ -186,6 +186,6 @@ function describeSync({ restoredFromLocal, hash, change, clashes, returned, untr
     );
   if (returned?.length)
     texts.push(`Back here with the changes of others: ${someOf(returned)}. What you had renamed lacks these changes.`);
-  if (untracked?.length) texts.push(`Moved by others, and not tracked there: ${someOf(untracked)}.`);
+  if (untracked?.length) texts.push(`Tracked files lie where nothing is tracked now: ${someOf(untracked)}.`);
   return texts.join(' ');
 }
