@@ -116,14 +116,15 @@ async function moveAndMeet(theirs: Record<string, Deed>, first = 'moving', mine 
 
 // What Bob has made of the moved file, the side that he keeps, and the end.
 const [theirLine, myLine] = [lines('A b c d e '), lines('a b c d E ')];
-for (const [what, mine, end] of [
-  ['only moved', base, theirLine],
-  ['edited there', myLine, myLine],
+for (const [what, mine, side, end] of [
+  ['only moved', base, '--mine', theirLine],
+  ['only moved, for the sake of the others', base, '--theirs', theirLine],
+  ['edited there', myLine, '--mine', myLine],
 ] as const)
   test(`a moved file has at its new place what others have made of it: ${what}`, async () => {
     using team = await moveAndMeet({ old: theirLine }, base, mine);
     const { ann, bob } = team;
-    await bob.run('resolve', 'xq', 'old', '--mine');
+    await bob.run('resolve', 'xq', 'old', side);
     // Nobody loses it either if its new place is freed now.
     assert.deepEqual(await openIn(bob), [
       ['move/add', 'new'],
