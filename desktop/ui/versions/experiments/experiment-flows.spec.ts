@@ -97,6 +97,15 @@ it('switches without a question while everything is saved, and else as the perso
   workspace.write({ 'hull.png': 'spoilt', 'sketch.png': 'new' });
   expect((await run('experiment.open', {}, DISCARD)).outcome).toBe('proceeded');
   expect(workspace.read()).toEqual({ 'hull.png': 'painted' });
+
+  await store.reload(W);
+  await store.restoreVersion(W, store.getVersions(W)[1]!.hash);
+  await store.reload(W);
+  await run('experiment.open', { name: 'Fog' }, {});
+  expect(saidLast()).toMatch(/^Switched to experiment "Fog"\. Main goes on from its newest version/);
+  await store.reload(W);
+  await run('experiment.open', {}, {});
+  expect([workspace.read(), saidLast()]).toEqual([{ 'hull.png': 'painted' }, 'Switched to Main.']);
 });
 
 it('saves before a switch with the text that was typed for the next version, if there is one', async () => {
