@@ -10,8 +10,7 @@ export function buildOutdatedRevisionGate(facts: CheckoutFacts, phrases: Selecti
   return {
     id: 'files.checkout.outdated-revision',
     title: `${phrases.nounCap} not on latest revision`,
-    // Nobody can tell afterwards that what a program saves was made of an older revision.
-    prompt: `${what} not on the latest revision. Checking out an outdated revision may cause conflicts when submitting. If you get the latest, open it anew in programs that have the old one open, or the next save there takes back the changes of others.`,
+    prompt: `${what} not on the latest revision. Checking out an outdated revision may cause conflicts when submitting.`,
     facts: { ...facts },
     options: [
       {

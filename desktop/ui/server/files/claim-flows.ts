@@ -68,7 +68,13 @@ export class ClaimFlows {
     const title = `Getting latest for ${phrases.determined}`;
     if (getsLatest && !(await this.syncRunner.fetchFiles(workdir, title, outdatedPaths(paths, records))))
       return this.stopCheckout(CheckoutResult.Failed);
-    return this.checkOut(workdir, paths, changelist, mode === CLAIM_AND_LOCK);
+    const isOut = await this.checkOut(workdir, paths, changelist, mode === CLAIM_AND_LOCK);
+    // Nobody can tell afterwards that what a program saves was made of an older revision.
+    if (isOut && getsLatest)
+      this.steps.inform(
+        'What a program had open before is the old one: open it there anew, or you take back the changes of others.',
+      );
+    return isOut;
   }
 
   /** Checks out first what isn't yet: only open files can be locked. */
