@@ -981,24 +981,6 @@ test('a submit squashes no newer version that has changes of its own', async () 
   assert.equal((await ann.run('list', 'versions')).versionsList.length, 1);
 });
 
-test('whoever frees what an experiment has sent keeps what was made of it elsewhere', async () => {
-  using team = await Team.makeSynced({ frame: '1', scene: '1' });
-  const { ann } = team;
-  await ann.run('create', 'experiment', 'Warm');
-  await ann.run('checkout', 'frame', 'scene');
-  ann.write({ frame: 'warm', scene: 'warm' });
-  await ann.save('Warm');
-  await ann.run('copy', 'experiment', 'Warm', '--changelist', '');
-  await ann.run('use', 'experiment');
-  await ann.run('create', 'experiment', 'Cold');
-  ann.write({ scene: 'cold' });
-  await ann.run('revert', 'frame', 'scene');
-  assert.deepEqual(ann.files(), { frame: '1', scene: 'cold' });
-  await ann.run('checkout', 'scene');
-  await ann.run('revert', 'scene');
-  assert.deepEqual(ann.files(), { frame: '1', scene: '1' });
-});
-
 for (const [how, ...sending] of [
   ['checked out'],
   ['sent to a changelist', 'copy', 'experiment', 'Fog', '--changelist', ''],

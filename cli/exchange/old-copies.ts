@@ -5,11 +5,11 @@ import { findUpwards } from '../files.ts';
 import { findChangelist } from '../server/changelists.ts';
 import { fileFinder, fileOnDisk } from '../server/disk.ts';
 import { putOpen, type OpenFile } from '../server/opened.ts';
-import { isWaiting, resolvesOf, type Resolve } from '../server/resolves.ts';
+import { isWaiting, resolvesOf } from '../server/resolves.ts';
 import { findRevision, headsOf, isDeleted, revisionsAt, type Revision } from '../server/revisions.ts';
 import type { SyncStep } from '../server/sync-plan.ts';
 import { folderAround } from '../store/working/bring-again.ts';
-import { contentAt, contentOnDisk } from './agreement/server-contents.ts';
+import { contentAt } from './agreement/server-contents.ts';
 import type { Work } from './agreement/work.ts';
 
 /**
@@ -87,13 +87,6 @@ export function basedAsCopied(work: Work, files: readonly OpenFile[]): OpenFile[
     resolves.some((each) => each.path === path && each.source === path && each.last === rev && !isWaiting(each));
   /** Whether somebody has chosen that it goes, or another stream has deleted it, maybe before it was ever synced. */
   const isMerged = ({ path }: OpenFile): boolean => resolves.some((each) => each.path === path);
-  const moved = new Map(files.map(({ path, source }) => [source, path]));
-  /** What a moved file has taken in of others, and has no more, as after "Discard Changes". */
-  const findDropped = ({ path, rev, action }: OpenFile): Resolve | undefined => {
-    const to = action === 'move/delete' ? view.toLocal(moved.get(path) ?? '') : undefined;
-    const taken = to && resolves.find((each) => each.path === path && each.how === 'merged' && each.last === rev);
-    return taken && contentOnDisk(work, to) === taken.base ? taken : undefined;
-  };
   const fileAt = fileFinder(work);
   const isFromGit = gitFinder();
   const heads = headsOf(
@@ -104,8 +97,6 @@ export function basedAsCopied(work: Work, files: readonly OpenFile[]): OpenFile[
     const head = heads.get(file.path);
     if (head && file.action === 'delete' && file.rev === head.rev && isLeftOut(work, head) && !isMerged(file))
       return { ...file, rev: head.rev - 1 };
-    const dropped = findDropped(file);
-    if (dropped) return { ...file, rev: dropped.first - 1 };
     if (!head || !['add', 'edit'].includes(file.action)) return file;
     // A new file can bring back one that was deleted.
     if (!file.rev && !isDeleted(head)) return file;

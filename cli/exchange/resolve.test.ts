@@ -137,18 +137,6 @@ for (const [what, mine, side, end] of [
     assert.deepEqual(await openIn(bob), []);
   });
 
-test('a moved file meets the work of others again where that was discarded', async () => {
-  using team = await moveAndMeet({ old: theirLine }, base, base);
-  const { bob } = team;
-  await bob.save('Moved');
-  await bob.run('resolve', 'xq', 'old', '--mine');
-  await bob.run('restore', 'item', 'HEAD', 'new');
-  assert.match(await bob.failure('submit', 'cl', '3'), /^submit\/3/);
-  await bob.run('resolve', 'xq', 'old', '--mine');
-  await bob.run('submit', 'cl', '3');
-  assert.deepEqual(bob.files(), { new: theirLine });
-});
-
 test('a renamed folder has what others have made of its files, each at its own new place', async () => {
   using team = await Team.makeSynced({ 'old/1': 'draft', 'old/2': 'draft', 'old/3': 'draft' });
   const { ann, bob } = team;

@@ -36,7 +36,7 @@ import { bringFiles, contentAt, givenAt, type Change } from './agreement/server-
 import { readNotes, writeNotes } from './notes.ts';
 import { ownRepositories } from './own-repositories.ts';
 import { remadeFinder } from './remade.ts';
-import { forgetSent, sentFromElsewhere } from './sent.ts';
+import { forgetSent } from './sent.ts';
 import { agree, updateStore, inAgreement } from './agreement/agree.ts';
 import { findStore, openWork, workOf, type Work } from './agreement/work.ts';
 
@@ -198,11 +198,8 @@ function placesToChange(
   const gone = new Set(files.filter(isGoing).map(({ path }) => path));
   const localOf = ({ path }: OpenFile): string => work.view.toLocal(path)!;
   const isOwn = ownRepositories(work, files.map(localOf));
-  // Whoever frees the work of another experiment doesn't mean what was made of these files in this one.
-  const isElsewhere = sentFromElsewhere(work);
   // What was deleted from here comes back all the same, and so does a file that is named alone.
-  const isBack = (file: OpenFile): boolean =>
-    isGoing(file) || files.length === 1 || !(isOwn(localOf(file)) || isElsewhere(file));
+  const isBack = (file: OpenFile): boolean => isGoing(file) || files.length === 1 || !isOwn(localOf(file));
   let back = files.filter((file) => !isRemade(file) && isBack(file));
   let leaving = newFiles.filter(({ local, isKept }) => isKept && !isOwn(local));
   let count: number;
