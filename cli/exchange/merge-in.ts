@@ -96,7 +96,7 @@ export function lookAt(work: Work, path: string, local: string, isVacated?: IsVa
   const isChanged = !isAsHad && mine !== (head?.hash ?? '');
   const isWork = !!open || isChanged || (stats !== undefined && runsOnPurpose(work, stats, had, head));
   // A moved file began with the bit that it had before.
-  const known = (open && findOpen(work, open.source)) ?? open ?? had;
+  const known = (open?.source ? findOpen(work, open.source) : undefined) ?? open ?? had;
   const runs = stats && known && runsOtherwise(work, stats, known) ? !isExecutable(known.type) : undefined;
   return { path, local, open, had, head, mine, runs, isWork };
 }

@@ -75,10 +75,11 @@ export class ReconcileUIFlowService implements CommandContributor {
     );
     // Whoever has left a folder out of versions may think that it goes to the server all the same.
     const places = patterns.flatMap((pattern) => /^(.*?)\/?\.\.\.$/.exec(pattern)?.[1] ?? []);
-    const unseen = found && (await this.ovkWorkspaceService.requestLeftOut(workdir, places).catch(() => []));
-    if (unseen?.length)
+    const unseen =
+      found && places.length ? await this.ovkWorkspaceService.requestLeftOut(workdir, places).catch(() => []) : [];
+    if (found && unseen.length)
       this.steps.inform(
-        `${summaryOf(found!.count)} Not looked at, since it isn't tracked: ${someOf(unseen)}. To send files from there, check them out.`,
+        `${summaryOf(found.count)} Not looked at, since it isn't tracked: ${someOf(unseen)}. To send files from there, check them out.`,
       );
     if (found?.skipped.length && this.decisionBroker.isInteractive())
       await openSkippedItemsModal(this.dialog, {

@@ -29,9 +29,8 @@ export class OpenExperimentFlow {
     if (!switched) return this.experimentSteps.endBroken(key, workdir);
 
     const done = label ? `Switched to experiment "${label}".` : 'Switched to Main.';
-    this.steps.inform(done);
     // Whoever has gone back for good has saved nothing that says so.
-    if (left) this.steps.inform(`${done} ${left} goes on from its newest version, not from the restored one.`);
+    this.steps.inform(left ? `${done} ${left} goes on from its newest version, not from the restored one.` : done);
     this.experimentSteps.end(key, 'switched');
     this.telemetryService.experimentSwitched(name ? 'experiment' : 'main');
     await this.experimentSteps.catchUp(workdir);
