@@ -72,7 +72,7 @@ export class ClaimFlows {
     // Nobody can tell afterwards that what a program saves was made of an older revision.
     if (isOut && getsLatest)
       this.steps.inform(
-        'What a program had open before is the old one: open it there anew, or you take back the changes of others.',
+        'If a program still has the old file open, open it there again: saving the old one would undo the changes of others.',
       );
     return isOut;
   }

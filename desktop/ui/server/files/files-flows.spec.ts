@@ -113,7 +113,7 @@ it('claims the rest of a selection of which some files are checked out already',
     ['1', true],
     ['2', true],
   ]);
-  expect(lastTold()).toMatch(/^What a program had open before is the old one/);
+  expect(lastTold()).toMatch(/^If a program still has the old file open/);
 });
 
 it('puts a folder into a changelist with what is checked out in it already', async () => {

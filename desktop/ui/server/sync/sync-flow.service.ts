@@ -186,6 +186,6 @@ function describeSync({ restoredFromLocal, hash, change, clashes, returned, untr
     );
   if (returned?.length)
     texts.push(`Back here with the changes of others: ${someOf(returned)}. What you had renamed lacks these changes.`);
-  if (untracked?.length) texts.push(`Tracked files lie where nothing is tracked now: ${someOf(untracked)}.`);
+  if (untracked?.length) texts.push(`Moved to where nothing is tracked: ${someOf(untracked)}.`);
   return texts.join(' ');
 }

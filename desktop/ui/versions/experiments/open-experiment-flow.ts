@@ -20,7 +20,7 @@ export class OpenExperimentFlow {
     const decision = await this.switching.resolveSwitchDecision(workdir, { refusal, goTo: { name } });
     if ('stops' in decision) return this.experimentSteps.end(key, decision.stops);
 
-    const left = decision.fate === 'save' ? '' : this.olderLeft(workdir);
+    const onLeaving = decision.fate === 'save' ? '' : this.tellOfOlder(workdir);
     const label = name && this.experimentSteps.labelOf(workdir, name);
     const title = label ? `Switching to experiment "${label}"…` : 'Switching to Main…';
     const switched = await this.steps.attempt(() =>
@@ -28,21 +28,20 @@ export class OpenExperimentFlow {
     );
     if (!switched) return this.experimentSteps.endBroken(key, workdir);
 
-    const done = label ? `Switched to experiment "${label}".` : 'Switched to Main.';
-    // Whoever has gone back for good has saved nothing that says so.
-    this.steps.inform(left ? `${done} ${left} goes on from its newest version, not from the restored one.` : done);
+    this.steps.inform((label ? `Switched to experiment "${label}".` : 'Switched to Main.') + onLeaving);
     this.experimentSteps.end(key, 'switched');
     this.telemetryService.experimentSwitched(name ? 'experiment' : 'main');
     await this.experimentSteps.catchUp(workdir);
     const place = label ? `experiment "${label}"` : 'Main';
-    await this.switching.notifyContextChanged(workdir, `You are now working in ${place}.`);
+    await this.switching.notifyContextChanged(workdir, `You are now working in ${place}.${onLeaving}`);
     return true;
   }
 
-  /** What is on an older version. */
-  private olderLeft(workdir: string): string {
+  /** Whoever has gone back to an older version for good has saved nothing that says so. */
+  private tellOfOlder(workdir: string): string {
     if (!this.ovkWorkspaceService.getHead(workdir)?.isDetached) return '';
     const { experimentSteps: steps } = this;
-    return steps.isMainActive(workdir) ? 'Main' : `"${steps.activeExperiment(workdir)?.getLabel()}"`;
+    const place = steps.isMainActive(workdir) ? 'Main' : `"${steps.activeExperiment(workdir)?.getLabel()}"`;
+    return ` ${place} goes on from its newest version, not from the restored one.`;
   }
 }
